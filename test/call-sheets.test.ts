@@ -62,11 +62,16 @@ test('the page, the PDF, the web page and the printout say the same things in th
 });
 
 test('a long sheet fits a phone, prints everyone, and reads as sent on a device in another language and zone', async () => {
-  const context = await device({ data: shoots(FIVE_DAYS), viewport: PHONE });
+  const shoot = shoots(FIVE_DAYS);
+  const profile = { ...shoot.profile, business: 'Medienproduktionsgesellschaft Lind' };
+  const context = await device({ data: { ...shoot, profile }, viewport: PHONE });
   const page = await openApp(context);
   const width = (of: Page): Promise<number> => of.evaluate(() => document.documentElement.scrollWidth);
+  const setWidth = async (of: Page): Promise<number | undefined> =>
+    (await of.locator('.cs-scenes td', { hasText: 'Roastery' }).first().boundingBox())?.width;
   await openSheet(page, /Long Way/);
   expect(await width(page)).toBeLessThanOrEqual(PHONE.width);
+  expect(await setWidth(page)).toBeGreaterThan(PHONE.width / 2);
   await page.getByRole('button', { name: 'Edit sheet' }).dblclick();
   expect(await width(page)).toBeLessThanOrEqual(PHONE.width);
   await page.getByRole('button', { name: 'Cancel' }).click();
@@ -85,8 +90,7 @@ test('a long sheet fits a phone, prints everyone, and reads as sent on a device 
   const saved = await context.newPage();
   await saved.setContent(html.bytes.toString());
   expect(await width(saved)).toBeLessThanOrEqual(PHONE.width);
-  const set = saved.locator('.cs-scenes td', { hasText: 'Roastery' }).first();
-  expect((await set.boundingBox())?.width).toBeGreaterThan(PHONE.width / 2);
+  expect(await setWidth(saved)).toBeGreaterThan(PHONE.width / 2);
   // The schedule must start on the first page, although it doesn't fit there completely.
   expect(pdfPages(await saved.pdf({ format: 'A4' }))[0]).toContain('Crew call and breakfast');
 

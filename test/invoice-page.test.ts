@@ -79,6 +79,13 @@ test.each([
   for (const pages of sheets) expect(pages.at(-1)).toMatch(ending);
 });
 
+test('notes of many short lines begin on the first sheet', async () => {
+  const notes = Array.from({ length: 45 }, (_, at) => `Point ${at + 1}`).join('\n');
+  const page = await open(link({ ...INVOICE, kind: 'quote', notes }));
+  const pages = pdfPages(await page.pdf({ format: 'A4' }));
+  expect(pages.map(text => /Point \d/.test(text))).toEqual([true, true]);
+});
+
 test('no empty sheet follows the last line, wherever on the paper that is', async () => {
   const page = await open(link(INVOICE));
   await page.locator('.qr-box svg').waitFor();

@@ -75,7 +75,7 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
       status,
       sheetFoot(actions(usePasted, use)),
     ],
-    { onClose: () => void (reading = null) },
+    { dismissOnBackdrop: false, onClose: () => void (reading = null) },
   );
 }
 

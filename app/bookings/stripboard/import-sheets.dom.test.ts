@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { press } from '../../../test/dom';
+import { find, press } from '../../../test/dom';
 import { byId, replace, update } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
+import { closeSheet } from '../../core/ui/sheet';
 import { boardPlan } from '../board';
 import { openImport } from './script-import';
 import { openShotImport } from './shot-import-sheet';
@@ -125,6 +126,27 @@ test('a shot list puts shots on the booking, and new scenes on the board', async
     { scene: '12', text: 'Insert' },
   ]);
   expect(stored().shotImportReview?.scenes).toBe(1);
+});
+
+test.each([
+  ['script', openImport],
+  ['shot list', openShotImport],
+])('a pasted %s survives a tap beside the sheet, and ✕ asks first', async (_, open) => {
+  const question = vi.spyOn(window, 'confirm').mockReturnValue(false);
+  open(booking);
+  await choose('file', 'scan.txt', new Uint8Array(100));
+  await expect.element(status()).toHaveTextContent('Could not read that file');
+  await press('Close');
+  await closed();
+  expect(question).not.toHaveBeenCalled();
+
+  open(booking);
+  await page.getByRole('textbox').fill('INT. BAR - DAY');
+  await userEvent.click(find('.sheet-back'), { position: { x: 2, y: 2 } });
+  await press('Close');
+  expect(question).toHaveBeenCalledOnce();
+  await expect.element(page.getByRole('textbox')).toHaveValue('INT. BAR - DAY');
+  closeSheet();
 });
 
 test('nothing claims success on a booking that was deleted meanwhile', async () => {

@@ -21,6 +21,8 @@ const RULES: [selectors: string, declarations: string][] = [
     '.cs-head',
     'display:flex;justify-content:space-between;align-items:flex-start;gap:16px;padding-bottom:8px;border-bottom:2px solid #1d1a16',
   ],
+  // A long word in the name breaks, so that the dates beside it stay on a phone's screen.
+  ['.cs-head>:first-child', 'min-width:0'],
   ['.cs-brand', 'font-size:15px;font-weight:700'],
   ['.cs-kicker', 'color:#6b655c;font-size:11px;font-weight:400;letter-spacing:.14em'],
   ['.cs-when', 'flex:none;max-width:55%;font-size:12px;text-align:right'],

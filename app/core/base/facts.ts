@@ -20,7 +20,8 @@ const dot = (): HTMLElement => h('span', { class: 'fact-dot' }, ' ·');
 
 function oneFact(fact: Child, end: Child): Child {
   const long = typeof fact === 'string' && fact.length > LONGEST_FACT;
-  const [from, to] = long ? fact.split(' → ') : [];
+  const [from, ...rest] = long ? fact.split(' → ') : [];
+  const to = rest.join(' → ');
   // Let two long dates wrap at the arrow between them.
   if (from && to) return [oneFact(`${from} →`, null), ' ', oneFact(to, end)];
   return h('span', { class: long ? null : 'fact' }, fact, end);

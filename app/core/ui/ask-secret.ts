@@ -71,7 +71,11 @@ export function askSecret({
         button('Cancel', () => close()),
       ),
     );
-    const { close } = sheet(title, form, { dismissOnBackdrop: false, onClose: () => resolve(answer) });
+    const { close } = sheet(title, form, {
+      dismissOnBackdrop: false,
+      asksIfTyped: false,
+      onClose: () => resolve(answer),
+    });
     // A fast user or a password manager may already be in the second input by the time this runs.
     setTimeout(() => {
       if (!form.contains(document.activeElement)) first.focus();

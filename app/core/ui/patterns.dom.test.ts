@@ -45,6 +45,11 @@ test('a line wraps between its facts, not inside them', () => {
   expect(times!.height).toBe(day!.height);
 });
 
+test('a long text with several arrows keeps its end', () => {
+  const directions = 'Leave the M4 at J12 → A4 towards Theale → second left after the pub';
+  expect(show(190, facts(directions)).textContent).toBe(directions);
+});
+
 test.each([90, 150, 230])(
   'facts %i px wide read as one line of text, and no line of it begins with a dot',
   width => {

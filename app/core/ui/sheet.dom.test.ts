@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { h } from '../base/element';
 import { settleApp } from './cover';
+import { guardKeys } from './key-guard';
 import { leaveSheet, sheet, type SheetOptions } from './sheet';
 
 const makeButton = (words: string, attributes = {}): HTMLButtonElement =>
   h('button', { type: 'button', ...attributes }, words);
+guardKeys();
 const app = h('div', { id: 'app' });
 const skip = h('a', { class: 'skip', href: '#app' }, 'Skip to content');
 const focused = (): string => document.activeElement?.textContent ?? '';
@@ -20,6 +22,7 @@ beforeEach(() => {
   app.querySelector('button')?.focus();
 });
 afterEach(() => {
+  vi.restoreAllMocks();
   for (const close of document.querySelectorAll<HTMLElement>('.sheet [aria-label=Close]')) close.click();
   document.body.replaceChildren();
 });
@@ -156,6 +159,45 @@ test.each([
   expect(browserAsks()).toBe(false);
   expect([confirmed.mock.calls.length, onClose.mock.calls.length]).toEqual([questions, 1]);
   confirmed.mockRestore();
+});
+
+test('Escape and ✕ ask once before they drop what was typed, and the text keeps the focus', async () => {
+  const question = vi.spyOn(window, 'confirm').mockReturnValue(false);
+  const box = h('input', { type: 'text' });
+  const { el, onClose } = open('Form', box, { dismissOnBackdrop: false });
+  const close = page.getByRole('button', { name: 'Close' });
+  await userEvent.type(box, 'words');
+
+  await userEvent.keyboard('{Escape>3/}');
+  expect(question).toHaveBeenCalledTimes(1);
+  // The answer takes a moment to arrive, and until then a press is part of the same double click.
+  await close.dblClick();
+  expect(question).toHaveBeenCalledTimes(2);
+  await expect.poll(() => document.activeElement).toBe(box);
+  expect([el.isConnected, box.value]).toEqual([true, 'words']);
+
+  question.mockImplementation(() => {
+    // As after a real dialog, when the window has the focus again.
+    box.blur();
+    box.focus();
+    return true;
+  });
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  expect(focused()).toBe('Open');
+});
+
+test.each([
+  ['a search', { type: 'search' }, {}],
+  ['a sheet that has nothing to lose', { type: 'text' }, { asksIfTyped: false }],
+  ['a sheet that stores each change', { type: 'text' }, { dismissOnBackdrop: true }],
+] as const)('Escape closes %s without a question', async (_, attributes, options) => {
+  const question = vi.spyOn(window, 'confirm');
+  const box = h('input', attributes);
+  const { onClose } = open('Sheet', box, { dismissOnBackdrop: false, ...options });
+  await userEvent.type(box, 'words');
+  await userEvent.keyboard('{Escape}');
+  expect([question.mock.calls.length, onClose.mock.calls.length]).toEqual([0, 1]);
 });
 
 test('under the lock it waits out of reach, and answers no key', async () => {

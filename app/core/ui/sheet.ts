@@ -20,6 +20,8 @@ export interface SheetOptions {
   onClose?: () => void;
   /** Whether a tap on the backdrop closes the sheet. Set to false if closing would lose work. */
   dismissOnBackdrop?: boolean;
+  /** Whether closing the sheet asks first if something was typed. By default, only if the backdrop doesn't close it. */
+  asksIfTyped?: boolean;
 }
 
 interface OpenSheet {
@@ -27,6 +29,8 @@ interface OpenSheet {
   close: () => void;
   /** Whether something was typed in it, which closing it would lose. */
   typed: boolean;
+  /** Whether the user is being asked about that, or has agreed. */
+  asking?: boolean;
 }
 
 /** Newest last. Only the newest handles keys. */
@@ -42,10 +46,18 @@ function settleSheets(): void {
     (open.back.firstElementChild as HTMLElement).inert = open !== sheetStack.at(-1);
 }
 
-/** Closes the newest sheet. If something was typed in it, it asks first, and returns false if the user stays. */
-export async function leaveSheet(): Promise<boolean> {
-  const open = sheetStack.at(-1);
-  if (open?.typed && !(await ask('Close this form? What you typed in it isn’t saved yet.'))) return false;
+/** Closes the newest sheet without a question. */
+export const closeSheet = (): void => sheetStack.at(-1)?.close();
+
+/** Closes a sheet. If something was typed in it, it asks first, and returns false if the user stays. */
+export async function leaveSheet(open = sheetStack.at(-1)): Promise<boolean> {
+  if (open?.typed) {
+    // The second click of a double click can arrive just after the answer.
+    if (open.asking) return false;
+    open.asking = true;
+    open.asking = await ask('Close this form? What you typed in it isn’t saved yet.');
+    if (!open.asking) return false;
+  }
   open?.close();
   return true;
 }
@@ -102,12 +114,13 @@ export const sheetFoot = (...buttons: Child[]): HTMLElement => h('div', { class:
 export function sheet(
   title: string,
   body: Child,
-  { onClose, dismissOnBackdrop = true }: SheetOptions = {},
+  { onClose, dismissOnBackdrop = true, asksIfTyped = !dismissOnBackdrop }: SheetOptions = {},
 ): Sheet {
   window.huvoMenu?.close();
   window.huvoSearch?.close();
   const restoreFocus = rememberFocus();
 
+  let backToText = (): void => {};
   const help = window.huvoHelp;
   const el = h(
     'div',
@@ -120,7 +133,10 @@ export function sheet(
         'div',
         { class: 'sheet-tools' },
         help && iconButton('?', 'Tutorial for this', help, { title: 'Tutorial' }),
-        iconButton('✕', 'Close', () => close()),
+        iconButton('✕', 'Close', () => void leaveSheet(open).then(left => left || backToText()), {
+          // The click moves the focus away from the text. Whoever stays wants to go on typing.
+          onpointerdown: () => open.asking || (backToText = rememberFocus()),
+        }),
       ),
     ),
     h('div', { class: 'sheet-body' }, body),
@@ -134,14 +150,15 @@ export function sheet(
     if (event.key === 'Escape') {
       // Mark the event as handled, so that the sheet below stays open.
       event.preventDefault();
-      close();
+      // A held key would close the question and ask it again.
+      if (!event.repeat) void leaveSheet(open);
     } else if (event.key === 'Tab') keepTabInside(el, event);
   };
 
   function close(): void {
     if (!back.isConnected) return;
     // The record that the sheet is about may have been deleted by another window.
-    const wasTyping = el.contains(typedIn());
+    const wasTyping = !open.asking && el.contains(typedIn());
     back.remove();
     resized.disconnect();
     dropDoubleClick();
@@ -159,10 +176,10 @@ export function sheet(
 
   const open: OpenSheet = { back, close, typed: false };
   // The other sheets store each change at once, so closing one loses nothing.
-  if (!dismissOnBackdrop)
+  if (asksIfTyped)
     for (const type of ['input', 'change'])
       el.addEventListener(type, ({ target }) => {
-        open.typed ||= target instanceof Element && !target.matches('[type=search]');
+        open.typed ||= target instanceof Element && !target.matches('[type=search], [type=file]');
         guardLeaving(open, open.typed);
       });
   const resized = new ResizeObserver(keepToastsClear);

@@ -3,6 +3,7 @@
  * `before: view('script')`.
  */
 import '../../core/ui/hooks';
+import { closeSheet } from '../../core/ui/sheet';
 import { reveal, type SettingsTitle } from '../../core/ui/settings-section';
 import type { PanelTabId } from '../../prompter/panel/memory';
 import type { SettingsPanel } from '../../prompter/panel/settings-panel';
@@ -22,10 +23,8 @@ export const topSheet = (): HTMLElement | null =>
 const MOST_SHEETS = 4;
 
 export async function closeSheets(): Promise<void> {
-  for (let closed = 0; closed < MOST_SHEETS; closed++) {
-    const close = topSheet()?.querySelector<HTMLElement>('.sheet-tools > :last-child');
-    if (!close) return;
-    close.click();
+  for (let closed = 0; closed < MOST_SHEETS && topSheet(); closed++) {
+    closeSheet();
     await new Promise(resolve => setTimeout(resolve));
   }
 }

@@ -32,6 +32,7 @@ test('a refused text stays in the box, and a link that a mail app wrapped is rea
   await press('Show what it holds');
   await expect.poll(message).toMatch(/^That does not look like a Zarn link/);
   await expect.element(box).toHaveFocus();
+  await userEvent.click(find('.sheet-back'), { position: { x: 2, y: 2 } });
   await box.fill(LINK.replace(/.{20}/g, '$&\n'));
   await press('Show what it holds');
   await expect.poll(titles).toEqual(['Add this contact?']);

@@ -94,6 +94,7 @@ export function openAddFromLink(): void {
       ),
     ],
     {
+      dismissOnBackdrop: false,
       onClose() {
         gone = true;
         camera.stop();

@@ -4,12 +4,13 @@ import { button, find, press, texts, toasts, topSheet } from '../../../test/dom'
 import { CLOUD_APPS } from '../../core/settings';
 import { db, replace } from '../../core/store/database';
 import { blank, type TimecodeLog } from '../../core/store/model';
+import { closeSheet } from '../../core/ui/sheet';
 import { storedLog, storeLog } from '../fixtures/stored-log';
 import { state } from '../state';
 import { google, openImport } from './import-sheet';
 import { recentScripts } from './recent';
 
-afterEach(() => document.querySelector<HTMLElement>('[aria-label="Close"]')?.click());
+afterEach(closeSheet);
 
 const preview = (): string => find('.import-preview').textContent;
 const dropFile = (file: File): void => {

@@ -17,21 +17,23 @@ export function askForNote(stamp: string, target: Target, save: (text: string) =
 
 export function editNote(log: TimecodeLog, note: LogNote): void {
   const box = h('textarea', { rows: 3, value: note.text ?? '', 'aria-label': 'Note text' });
+  const save = (text: string): void => {
+    // Without an edit here, another device's newer text stays.
+    if (text === (note.text ?? '')) return;
+    if (!changeNote(log.id, note.id, stored => void (stored.text = text))) keepLostText(text, 'Note text');
+  };
   const close = textSheet(
     'Note',
     box,
     [
       button(stampText(note.frames, log), () => {
         close();
+        save(box.value.trim());
         editStamp(log, note);
       }),
       note.quote && h('p', { class: 'muted' }, quoted(note)),
     ],
-    text => {
-      // Without an edit here, another device's newer text stays.
-      if (text === (note.text ?? '')) return;
-      if (!changeNote(log.id, note.id, stored => void (stored.text = text))) keepLostText(text, 'Note text');
-    },
+    save,
     () => deleteNote(log.id, note.id),
   );
 }

@@ -67,6 +67,16 @@ test('selected words are marked, up to the end of their line', async () => {
   await expect.element(page.getByText('“two”')).toBeVisible();
 });
 
+test('pressing the timecode of a mark’s note keeps the words just typed', async () => {
+  show({ notes: [{ id: 'n', para: 'b', quote: 'Cut to black.', frames: 240, text: 'Wow' }] });
+  await press('Mark at 00:00:10:00: Wow');
+  await topSheet().getByLabelText('Note text').fill('Too early');
+  await press('00:00:10:00', topSheet());
+  await expect.element(page.getByRole('dialog', { name: 'Edit timecode' })).toBeVisible();
+  expect(marks()).toMatchObject([{ frames: 240, text: 'Too early' }]);
+  await press('Close', topSheet());
+});
+
 test('from the keyboard, Enter chooses a line and marks it, and Escape lets it go', async () => {
   show();
   button('Cut to black.').element().focus();

@@ -3,6 +3,7 @@ import { page, userEvent, type Locator } from 'vitest/browser';
 import { pressNow, toasts } from '../../../../test/dom';
 import type { Field } from './field';
 import { openForm, type FormOptions } from './form';
+import { closeSheet } from '../sheet';
 import { plugRolePicker } from './role';
 
 type Values = Record<string, unknown>;
@@ -29,7 +30,7 @@ function type(label: string, value: string): void {
 const isOpen = (): boolean => !!document.querySelector('.sheet');
 
 afterEach(() => {
-  document.querySelector<HTMLElement>('.sheet [aria-label=Close]')?.click();
+  closeSheet();
   document.body.replaceChildren();
   vi.restoreAllMocks();
 });

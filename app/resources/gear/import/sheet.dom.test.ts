@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { page } from 'vitest/browser';
 import { button, checkbox, find, press, pressNow, texts, toasts } from '../../../../test/dom';
 import { db, flush, replace } from '../../../core/store/database';
 import { blank, type GearItem } from '../../../core/store/model';
+import { closeSheet } from '../../../core/ui/sheet';
 import { makeZip } from '../../../formats/fixtures/make-zip';
 import '../../../styles.css';
 import { applyGearImport } from './apply';
@@ -25,9 +26,9 @@ async function paste(text: string): Promise<void> {
 }
 
 beforeEach(() => own());
-afterEach(async () => {
+afterEach(() => {
   vi.useRealTimers();
-  await userEvent.keyboard('{Escape}');
+  closeSheet();
   for (const element of document.querySelectorAll('.toast, .undo-bar')) element.remove();
   localStorage.clear();
 });
