@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { press } from '../../../test/dom';
+import { button, press } from '../../../test/dom';
+import { h } from '../../core/base/element';
 import { byId, replace, update } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
 import { boardPlan } from '../board';
@@ -125,6 +126,19 @@ test('a shot list puts shots on the booking, and new scenes on the board', async
     { scene: '12', text: 'Insert' },
   ]);
   expect(stored().shotImportReview?.scenes).toBe(1);
+});
+
+test('a double tap on the button that ends the import presses nothing on the page below', () => {
+  const below = vi.fn();
+  document.body.append(h('button', { style: 'position: fixed; inset: 0', onclick: below }));
+  openShotImport(booking);
+  (page.getByLabelText('Pasted shot list').element() as HTMLTextAreaElement).value = 'Wide';
+  // A phone doesn't count the taps.
+  const at = { clientX: 50, clientY: 50, detail: 1, bubbles: true };
+  button('Add these shots').element().dispatchEvent(new MouseEvent('click', at));
+  expect(stored().shots).toHaveLength(1);
+  document.elementFromPoint(50, 50)?.dispatchEvent(new MouseEvent('click', at));
+  expect(below).not.toHaveBeenCalled();
 });
 
 test('nothing claims success on a booking that was deleted meanwhile', async () => {

@@ -1,9 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { find, press, pressNow, texts, until } from '../../../test/dom';
+import { button, doubleClick, find, press, pressNow, texts, until } from '../../../test/dom';
 import { h } from '../../core/base/element';
 import { changeLog } from '../../core/store/change-log';
-import { byId, replace } from '../../core/store/database';
+import { byId, replace, subscribe } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { blank, type LogNote, type TimecodeLog } from '../../core/store/model';
 import { sheet } from '../../core/ui/sheet';
@@ -252,6 +252,21 @@ test('the Prompter view sums up the script and lists the takes', () => {
   expect(takes().at(-1)?.rate).toBe('good');
   rateNewest();
   expect(takes().at(-1)?.rate).toBeUndefined();
+});
+
+test('a double click on a rating counts once', async () => {
+  store({ take: 1, notes: [{ id: 't', kind: 'roll', take: 1, dur: '0:10' }] });
+  app.append(prompterPane(stored()));
+  onTestFinished(subscribe(() => find('.pr-pane').replaceWith(prompterPane(stored()))));
+  await doubleClick(button(/^★ Good/));
+  expect(takes()[0]?.rate).toBe('good');
+
+  openPrompter('log', { controls: false });
+  pressNow('Roll: start a take');
+  pressNow('Cut take 2');
+  await doubleClick(button('★ Good'));
+  // A click on the script would start it.
+  expect([takes()[1]?.rate, root().dataset.state]).toEqual(['good', 'paused']);
 });
 
 test('a note that arrives while the reading line is dragged doesn’t move it back', () => {
