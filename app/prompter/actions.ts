@@ -1,6 +1,7 @@
 /** What the buttons and the keys do, in the prompter and in its remote alike. */
 import { h } from '../core/base/element';
 import { guardDoubleTap } from '../core/ui/tap-guard';
+import { watchDoublePress } from '../tcnotes/takes';
 import type { RunPrompterAction, PrompterAction } from './keys';
 import type { PrompterLine } from './script-lines';
 import { P } from './settings';
@@ -33,10 +34,12 @@ export function prompterActions(host: ActionHost): { act: RunPrompterAction; rat
   const rating = guardDoubleTap(
     h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true }),
   );
+  const isDoublePress = watchDoublePress();
   let rate: ((rating: TakeRating) => void) | undefined;
 
   const own: Record<OwnAction, () => void> = {
     roll() {
+      if (isDoublePress()) return;
       const done = rollOrCut(logId, lines(), atEnd() ? -1 : current(), drive);
       if ('rolled' in done) rating.hidden = true;
       else if (done.cut) rate = ratingBox(rating, logId, done.cut);
