@@ -9,6 +9,8 @@ const pressed = vi.fn();
 const pageKeys = vi.fn();
 
 beforeAll(() => {
+  // Safari before 17.4 lacks it.
+  Reflect.deleteProperty(Element.prototype, 'checkVisibility');
   guardKeys();
   document.addEventListener('keydown', ({ key }) => pageKeys(key));
 });

@@ -55,7 +55,7 @@ function isHeldPress({ key, repeat, target }: KeyboardEvent): boolean {
 const hasModifier = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean => ctrlKey || metaKey || altKey;
 
 /** Whether the input can still be typed in. A dialog or the lock makes the page behind it inert. */
-const isUsable = (box: Element): boolean => box.checkVisibility() && !box.closest('[inert]');
+const isUsable = (box: Element): boolean => box.getClientRects().length > 0 && !box.closest('[inert]');
 
 /** Whether this key continues a text whose input has gone. */
 function isRunningText(event: KeyboardEvent): boolean {
