@@ -4,6 +4,7 @@ import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { choosePin, DESK, device, newWindow, openApp, PHONE, skipSetUp, tabTo } from './app';
 import { FIRST_BUILD, serveSite } from './site';
+import { toasted } from './toasts';
 
 test.each([
   ['a phone', PHONE],
@@ -192,6 +193,12 @@ test('a browser that is too old for the app shows what it needs', async () => {
       await shared.getByText('An old browser can’t show it').waitFor();
     }),
   );
+});
+
+test('a browser that runs the app but ignores some of its styles is told that it is too old', async () => {
+  const context = await device();
+  await context.addInitScript(() => void (CSS.supports = (condition: string) => !condition.includes(':has')));
+  await toasted(await openApp(context), /^This browser is too old for Zarn/);
 });
 
 test('a shared page that runs into a function the browser lacks says that the browser is too old', async () => {

@@ -1,5 +1,7 @@
 /** What the buttons and the keys do, in the prompter and in its remote alike. */
 import { h } from '../core/base/element';
+import { guardDoubleTap } from '../core/ui/tap-guard';
+import { watchDoublePress } from '../tcnotes/takes';
 import type { RunPrompterAction, PrompterAction } from './keys';
 import type { PrompterLine } from './script-lines';
 import { P } from './settings';
@@ -28,11 +30,16 @@ type OwnAction = Exclude<PrompterAction, StageCommand>;
 /** @returns what buttons and keys call, and the box in which the last take is rated */
 export function prompterActions(host: ActionHost): { act: RunPrompterAction; rating: HTMLElement } {
   const { logId, lines, current, atEnd, drive } = host;
-  const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
+  // The box goes away when it is pressed, and a click on the script below would start it.
+  const rating = guardDoubleTap(
+    h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true }),
+  );
+  const isDoublePress = watchDoublePress();
   let rate: ((rating: TakeRating) => void) | undefined;
 
   const own: Record<OwnAction, () => void> = {
     roll() {
+      if (isDoublePress()) return;
       const done = rollOrCut(logId, lines(), atEnd() ? -1 : current(), drive);
       if ('rolled' in done) rating.hidden = true;
       else if (done.cut) rate = ratingBox(rating, logId, done.cut);

@@ -6,6 +6,7 @@ import type { LogNote, TimecodeLog } from '../core/store/model';
 import { block } from '../core/ui/block';
 import { button, empty, nameFor } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
+import { guardDoubleTap } from '../core/ui/tap-guard';
 import { link } from '../tcnotes/link/connection';
 import { importScript } from '../tcnotes/script/open';
 import { rateTake, stampText } from '../tcnotes/logs';
@@ -137,5 +138,7 @@ const rateButtons = (logId: string, { id, take, rate }: LogNote): HTMLElement =>
       'aria-label': nameFor(words, `Take ${take ?? ''}`.trim()),
       'data-fk': `${rating}:${id}`,
     });
-  return h('span', { class: 'pr-ratings' }, toggle('good', '★ Good'), toggle('ng', '✕ No good'));
+  return guardDoubleTap(
+    h('span', { class: 'pr-ratings' }, toggle('good', '★ Good'), toggle('ng', '✕ No good')),
+  );
 };

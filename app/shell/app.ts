@@ -116,6 +116,11 @@ async function start(): Promise<void> {
 
   const note = notice();
   if (note) setTimeout(() => toast(note), 500);
+  // Firefox 115 to 120 runs the app, but ignores all styles with `:has()`.
+  if (!CSS.supports('selector(:has(*))'))
+    toast(
+      'This browser is too old for Zarn, and shows some pages wrongly. Update it, or open Zarn on another device.',
+    );
   initLockButton(element('lockBtn'));
   wireMenu();
   wireDisplaySettings();

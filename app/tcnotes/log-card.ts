@@ -12,7 +12,7 @@ import { clockOffset, me } from './clock';
 import { followLinkedDeviceNotice } from './link/controls';
 import { isTimecodeRunning, nowTc } from './logs';
 import { state } from './state';
-import { cut, isRolledOrCutElsewhere, openTake, roll } from './takes';
+import { cut, isRolledOrCutElsewhere, openTake, roll, watchDoublePress } from './takes';
 import { frameSeparator, rate } from './timecode';
 
 const loadSync = onUse('the sync sheet', () => import('./sync/sheet'));
@@ -114,11 +114,13 @@ function statusOf({ sync, mode, rate: id, take }: TimecodeLog): string {
     : `${start} · recording take ${take || 1} since ${time}`;
 }
 
+const isDoublePress = watchDoublePress();
+
 function rollRow(log: TimecodeLog): HTMLElement {
   const { id, sync } = log;
   const rolling = isTimecodeRunning(log);
   const press = (act: typeof roll | typeof cut) => () => {
-    if (!isRolledOrCutElsewhere(id)) act(id);
+    if (!isDoublePress() && !isRolledOrCutElsewhere(id)) act(id);
   };
   const control = rolling
     ? button('■ Cut', press(cut), 'danger', { 'aria-label': 'Cut: stop the timecode count' })

@@ -241,7 +241,9 @@ test('Roll turns into Cut, and a sync from an unmeasured clock is pointed out', 
 
   changeLog('l', log => void (log.sync = { ...synced, rolling: false, dev: 'phone' }));
   await expect.element(page.getByText(/^⚠ Synced on another device/)).toBeVisible();
-  await press('Roll: start the timecode count');
+  (button('Roll: start the timecode count').element() as HTMLElement).focus();
+  // Pressed twice by mistake, which would cut the take at once.
+  await userEvent.keyboard('{Enter}{Enter}');
   await expect.element(page.getByText('REC', { exact: true })).toBeVisible();
   wait(2);
   await until(() => find('.tc-clock').textContent === '01:00:02:00');

@@ -43,6 +43,18 @@ export const rememberRollOrCutElsewhere = (logId: string): void =>
 export const isRolledOrCutElsewhere = (logId: string): boolean =>
   pressedElsewhere.logId === logId && performance.now() - pressedElsewhere.at < REACTION_MS;
 
+const DOUBLE_PRESS_MS = 400;
+
+/** Returns a function to call at every press of Roll or Cut. It returns true for the second press of a double press. */
+export function watchDoublePress(): () => boolean {
+  let pressedAt = -Infinity;
+  return () => {
+    const last = pressedAt;
+    pressedAt = Date.now();
+    return Math.abs(pressedAt - last) < DOUBLE_PRESS_MS;
+  };
+}
+
 /** Devices that aren't linked can have given several takes the same number. The last one is meant. */
 const noteOfTake = ({ notes, take }: TimecodeLog): LogNote | undefined =>
   notes

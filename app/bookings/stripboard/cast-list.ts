@@ -7,6 +7,7 @@ import { button, iconButton, nameFor } from '../../core/ui/components';
 import { removeIcon } from '../../core/ui/remove-icon';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { boardOf, isScene, type ReadBoard } from '../board';
 import { saveBoard, movedByOne } from './board-changes';
@@ -77,11 +78,15 @@ export function editCast(booking: Booking): void {
         h('span', { class: 'sr-only' }, ' · '),
         h('span', { class: 'muted small' }, scenes),
       ),
-      iconButton('↑', `Move ${name} up`, () => move(-1), { 'data-does': 'up', disabled: at === 0 }),
-      iconButton('↓', `Move ${name} down`, () => move(1), {
-        'data-does': 'down',
-        disabled: at === cast.length - 1,
-      }),
+      guardDoubleTap(
+        iconButton('↑', `Move ${name} up`, () => move(-1), { 'data-does': 'up', disabled: at === 0 }),
+      ),
+      guardDoubleTap(
+        iconButton('↓', `Move ${name} down`, () => move(1), {
+          'data-does': 'down',
+          disabled: at === cast.length - 1,
+        }),
+      ),
       button('Rename', () => askName(name), 'ghost', {
         'data-does': 'rename',
         'aria-label': nameFor('Rename', name),

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { find, press } from '../../../test/dom';
+import { button, find, press } from '../../../test/dom';
+import { h } from '../../core/base/element';
 import { byId, replace, update } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
 import { closeSheet } from '../../core/ui/sheet';
@@ -147,6 +148,19 @@ test.each([
   expect(question).toHaveBeenCalledOnce();
   await expect.element(page.getByRole('textbox')).toHaveValue('INT. BAR - DAY');
   closeSheet();
+});
+
+test('a double tap on the button that ends the import presses nothing on the page below', () => {
+  const below = vi.fn();
+  document.body.append(h('button', { style: 'position: fixed; inset: 0', onclick: below }));
+  openShotImport(booking);
+  (page.getByLabelText('Pasted shot list').element() as HTMLTextAreaElement).value = 'Wide';
+  // A phone doesn't count the taps.
+  const at = { clientX: 50, clientY: 50, detail: 1, bubbles: true };
+  button('Add these shots').element().dispatchEvent(new MouseEvent('click', at));
+  expect(stored().shots).toHaveLength(1);
+  document.elementFromPoint(50, 50)?.dispatchEvent(new MouseEvent('click', at));
+  expect(below).not.toHaveBeenCalled();
 });
 
 test('nothing claims success on a booking that was deleted meanwhile', async () => {

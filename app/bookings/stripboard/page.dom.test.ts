@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { button, find, press, texts, topSheet } from '../../../test/dom';
+import { button, doubleClick, find, press, texts, topSheet } from '../../../test/dom';
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, changeRecord, replace, subscribe, upsert } from '../../core/store/database';
@@ -336,7 +336,8 @@ test('the cast list reorders, renames, merges and removes names', async () => {
   await press('👥 Cast (3)');
   const rows = (): string[] => [...document.querySelectorAll('.sb-cast p')].map(row => row.textContent);
   expect(rows()).toEqual(['1  ANA · 1 scene', '2  TOM · 2 scenes', '3  DOOR · 1 scene']);
-  await press('Move TOM up');
+  // The second click would land on ANA's button, which has taken the place of TOM's.
+  await doubleClick(button('Move TOM up'));
   expect(rows()[0]).toBe('1  TOM · 2 scenes');
   await expect.element(button('Move TOM down')).toHaveFocus();
 

@@ -6,6 +6,7 @@ import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
 import { button } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { boardOf, isScene } from '../board';
 import { storyDay } from './headings';
 import { openImportSheet } from './import-sheet';
@@ -40,7 +41,7 @@ export const openShotImport = (booking: Booking): void =>
       accept: '.docx,.txt,.csv,.md,.fountain,.text,text/plain,text/csv',
     },
     paste: { label: 'Pasted shot list', placeholder: EXAMPLE, rows: 7 },
-    actions: usePasted => button('Add these shots', usePasted, 'primary'),
+    actions: usePasted => guardDoubleTap(button('Add these shots', usePasted, 'primary')),
     take(words, name, close) {
       const list = parseShotList(
         typeof words === 'string' ? words : words.map(({ text }) => text).join('\n'),

@@ -9,6 +9,8 @@ const pressed = vi.fn();
 const pageKeys = vi.fn();
 
 beforeAll(() => {
+  // Safari before 17.4 lacks it.
+  Reflect.deleteProperty(Element.prototype, 'checkVisibility');
   guardKeys();
   document.addEventListener('keydown', ({ key }) => pageKeys(key));
 });
@@ -95,4 +97,26 @@ test.each([
   expect(document.activeElement?.textContent).toBe(expected);
   await userEvent.keyboard(' ');
   expect(pressed).toHaveBeenCalledTimes(keys ? 1 : 0);
+});
+
+test.each<[string, string, number]>([
+  ['Space', ' ', 1],
+  ['a sentence', 'boom in the shot', 1],
+  ['Enter', '{Enter}', 2],
+  ['Space, once the user has come back by keyboard,', '{Tab}{Shift>}{Tab}{/Shift} ', 2],
+])('after a click on a button, %s presses as it should', async (_, keys, times) => {
+  // The press re-renders the button, which gets the focus back from a script.
+  const draw = (): void =>
+    redrawKeeping(document.body, () =>
+      document.body.replaceChildren(
+        h('button', { type: 'button', onclick: () => (act(), draw()) }, 'Mark'),
+        h('button', { type: 'button' }, 'Next'),
+        h('p', { style: 'height: 300vh' }),
+      ),
+    );
+  draw();
+  await userEvent.click(document.querySelector('button')!);
+  await userEvent.keyboard(keys);
+  expect(pressed).toHaveBeenCalledTimes(times);
+  if (keys === ' ') await expect.poll(() => scrollY).toBeGreaterThan(0);
 });

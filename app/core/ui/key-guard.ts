@@ -15,6 +15,8 @@ let typingIn: TextBox | null = null;
 let lastTextAt = -Infinity;
 /** Where `restFocus` has put the focus of a user who was typing. */
 let restingOn: Element | null = null;
+/** The button that got the focus without a focus ring: by a click, or from a script after one. */
+let clickedButton: HTMLButtonElement | null = null;
 
 /** Returns the input that the user is typing in, or null if they have pressed something since. */
 export const typedIn = (): TextBox | null => (typingIn === document.activeElement ? typingIn : null);
@@ -53,7 +55,7 @@ function isHeldPress({ key, repeat, target }: KeyboardEvent): boolean {
 const hasModifier = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean => ctrlKey || metaKey || altKey;
 
 /** Whether the input can still be typed in. A dialog or the lock makes the page behind it inert. */
-const isUsable = (box: Element): boolean => box.checkVisibility() && !box.closest('[inert]');
+const isUsable = (box: Element): boolean => box.getClientRects().length > 0 && !box.closest('[inert]');
 
 /** Whether this key continues a text whose input has gone. */
 function isRunningText(event: KeyboardEvent): boolean {
@@ -70,6 +72,8 @@ function onKey(event: KeyboardEvent): void {
     event.stopImmediatePropagation();
   };
   if (isHeldPress(event)) return swallow();
+  // By now the button may do something else, such as stop what the click has started. Without the focus, Space scrolls.
+  if (key === ' ') clickedButton?.blur();
   if (key === 'Tab' || key === 'Escape' || hasModifier(event)) return stopTyping();
   if (isTextBox(target)) {
     // With other keys, such as Enter, the user may move the focus on purpose. The arrows change a time or a number.
@@ -100,5 +104,9 @@ export function guardKeys(): void {
   for (const type of ['focusin', 'input'])
     addEventListener(type, ({ target }) => isTextBox(target) && (typingIn = target), { capture: true });
   addEventListener('blur', ({ target }) => target === window && stopTyping());
+  // Remember it now: the next key, even Space itself, makes browsers show the ring.
+  addEventListener('focusin', ({ target }) => {
+    clickedButton = target instanceof HTMLButtonElement && !target.matches(':focus-visible') ? target : null;
+  });
   document.addEventListener('visibilitychange', stopTyping);
 }

@@ -147,3 +147,17 @@ test('a row that moves keeps its focus, whatever the new order', async () => {
   }
   expect([box?.value, left.mock.calls]).toEqual(['b-----', []]);
 });
+
+test('the page stays where it was scrolled when the end of a long list is pressed', () => {
+  const rows = (): HTMLElement[] =>
+    Array.from({ length: 40 }, (_, at) => h('p', null, h('button', { type: 'button' }, `Row ${at}`)));
+  // With a container query, browsers lay out the page while its rows are being replaced.
+  const query = h('style', null, '@container (width > 1px) { p { height: 100px } }');
+  const list = h('div', null, rows());
+  root.replaceChildren(query, h('div', { style: 'container-type: inline-size' }, list));
+  list.querySelector<HTMLElement>('p:last-child button')?.focus();
+  const before = scrollY;
+  redrawKeeping(list, () => updateChildren(list, rows()));
+  expect([scrollY, document.activeElement?.textContent]).toEqual([before, 'Row 39']);
+  expect(before).toBeGreaterThan(0);
+});

@@ -139,7 +139,10 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
  */
 export function updateChildren(element: HTMLElement, wanted: Node[]): void {
   const kept = new Set(wanted);
-  for (const node of Array.from(element.childNodes)) if (!kept.has(node)) node.remove();
+  const gone = Array.from(element.childNodes).filter(node => !kept.has(node));
+  // Removing the focused control can make the browser lay out the page. If that were shorter by then, it would scroll up.
+  gone.find(node => node.contains(document.activeElement))?.remove();
+  for (const node of gone) node.remove();
   const focused = element.contains(document.activeElement)
     ? wanted.find(node => node.contains(document.activeElement) && node.parentNode === element)
     : undefined;

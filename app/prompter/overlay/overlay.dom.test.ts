@@ -1,9 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { find, press, pressNow, texts, until } from '../../../test/dom';
+import { button, doubleClick, find, press, pressNow, texts, until } from '../../../test/dom';
 import { h } from '../../core/base/element';
 import { changeLog } from '../../core/store/change-log';
-import { byId, replace } from '../../core/store/database';
+import { byId, replace, subscribe } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { blank, type LogNote, type TimecodeLog } from '../../core/store/model';
 import { sheet } from '../../core/ui/sheet';
@@ -35,6 +35,11 @@ const key = (name: string, more: KeyboardEventInit = {}): boolean =>
   (document.activeElement ?? document.body).dispatchEvent(
     new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }),
   );
+/** Presses R a little later, so that it isn't a double press. */
+function pressRoll(): void {
+  vi.setSystemTime(Date.now() + 450);
+  key('r');
+}
 const lineNow = (): string => find('.pr-line.now').textContent;
 
 beforeEach(() => {
@@ -125,7 +130,7 @@ test('letters typed into Find a line stay there', async () => {
 test('takes are rolled, cut and rated', () => {
   store({ sync: SYNC });
   openPrompter('log');
-  key('r');
+  pressRoll();
   // The key is held down.
   key('r', { repeat: true });
   expect([takes().map(({ text }) => text), find('.pr-roll').textContent]).toEqual([['▶ Take 1'], '■ Cut']);
@@ -134,31 +139,44 @@ test('takes are rolled, cut and rated', () => {
   expect(stored().notes.at(-1)).toMatchObject({ text: '⚑ Take 1', para: lineId(1) });
   expect(hint()).toBe('Marked: “Line 0 has a few more words to read aloud.”');
   key('g');
-  key('r');
+  pressRoll();
   expect([takes()[0]?.dur, takes()[0]?.rate, root().dataset.state]).toEqual(['0:00', undefined, 'paused']);
   expect(find('.pr-rate').textContent).toContain('Take 1 · 0:00');
   key('g');
   expect([takes()[0]?.rate, find('.pr-rate').hidden]).toEqual(['good', true]);
   openedPrompter()?.cmd('goto', lineId(5));
-  key('r');
+  pressRoll();
   expect(takes()[1]).toMatchObject({
     text: '▶ Take 2 (pickup)',
     para: lineId(5),
     quote: stored().script?.paras[5]?.text,
   });
-  key('r');
+  pressRoll();
   pressNow('Later');
   key('n');
   expect(takes()[1]?.rate).toBeUndefined();
   // After a whole read-through, the next take starts at the top, as Play does.
   key('End');
-  key('r');
+  pressRoll();
   expect([takes()[2]?.text, lineNow()]).toEqual(['▶ Take 3', expect.stringMatching(/^Line 0/)]);
-  key('r');
+  pressRoll();
   // A take that is timed by the wall clock ends with the prompter.
-  key('r');
+  pressRoll();
   openedPrompter()?.close();
   expect([takes()[3]?.dur, stored().open]).toEqual(['0:00', undefined]);
+});
+
+test('Roll or Cut that is pressed twice by mistake counts once', () => {
+  openPrompter('log');
+  const pressTwice = (): number[] => {
+    pressRoll();
+    key('r');
+    return [takes().length, takes().filter(({ dur }) => dur).length];
+  };
+  expect([pressTwice(), pressTwice()]).toEqual([
+    [1, 0],
+    [1, 1],
+  ]);
 });
 
 test('a camera’s take outlives the prompter', () => {
@@ -252,6 +270,21 @@ test('the Prompter view sums up the script and lists the takes', () => {
   expect(takes().at(-1)?.rate).toBe('good');
   rateNewest();
   expect(takes().at(-1)?.rate).toBeUndefined();
+});
+
+test('a double click on a rating counts once', async () => {
+  store({ take: 1, notes: [{ id: 't', kind: 'roll', take: 1, dur: '0:10' }] });
+  app.append(prompterPane(stored()));
+  onTestFinished(subscribe(() => find('.pr-pane').replaceWith(prompterPane(stored()))));
+  await doubleClick(button(/^★ Good/));
+  expect(takes()[0]?.rate).toBe('good');
+
+  openPrompter('log', { controls: false });
+  pressRoll();
+  pressRoll();
+  await doubleClick(button('★ Good'));
+  // A click on the script would start it.
+  expect([takes()[1]?.rate, root().dataset.state]).toEqual(['good', 'paused']);
 });
 
 test('a note that arrives while the reading line is dragged doesn’t move it back', () => {

@@ -105,10 +105,12 @@ test('takes are logged here, and a take timed by the wall clock ends with the re
   key('r');
   expect(sent).toEqual([['go', { from: lineId(4) }]]);
   expect(status()).toBe('● REC take 1 · paused · 1:05 left');
+  vi.setSystemTime(Date.now() + 450);
   remote.key('R');
   expect(sent.at(-1)).toEqual(['pause']);
   key('g');
   key('f');
+  vi.setSystemTime(Date.now() + 450);
   key('r');
   key('Escape');
   expect(sent.at(-1)).toEqual(['closed']);

@@ -2,6 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import { removeIcon } from '../../core/ui/remove-icon';
 import { announce } from '../../core/ui/messages';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { forgetRole, myRoles } from './my-roles';
 import { ROLE_GROUPS } from './role-catalogue';
 import { roleOption, type RoleChoice } from './role-choice';
@@ -9,7 +10,8 @@ import { fold, MY_ROLES, MY_ROLES_ICON, type OwnRole } from './roles';
 
 export function roleGroups(choice: RoleChoice): HTMLElement {
   const { now, listed } = choice;
-  const holder = h('div', { class: 'role-groups' });
+  // A group that opens puts a role where another group was.
+  const holder = guardDoubleTap(h('div', { class: 'role-groups' }));
 
   const ownRow = ({ name, kept, used }: OwnRole): HTMLElement =>
     h(

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { button, press, texts, toasts } from '../../../test/dom';
+import { button, doubleClick, press, texts, toasts } from '../../../test/dom';
 import { h } from '../../core/base/element';
 import { replace } from '../../core/store/database';
 import { blank } from '../../core/store/model';
@@ -112,7 +112,7 @@ test('Up and Down move through the visible controls, and the form below is inert
 
 test('one group is open at a time', async () => {
   open('Gaffer');
-  await page.getByText('Producing', { exact: true }).click();
+  await doubleClick(page.getByText('Producing', { exact: true }));
   await expect.poll(openGroups).toEqual(['Producing']);
 });
 
