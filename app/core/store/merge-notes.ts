@@ -169,7 +169,10 @@ function cameraClock(
   if (!isSameSync || [a, b].some(({ mode, sync }) => mode !== 'record' || !sync)) return null;
   const isFirst = a.take === b.take ? same(merged.sync, a.sync) : takeNumber(a) > takeNumber(b);
   const [first, second] = isFirst ? [a, b] : [b, a];
-  const last = takeOf(first.notes.findLast(({ kind, take }) => kind === 'roll' && take === first.take)?.id);
+  const lastOf = (log: TimecodeLog): LogNote | undefined =>
+    takeOf(log.notes.findLast(({ kind, take }) => kind === 'roll' && take === log.take)?.id);
+  // If an earlier merge has joined the two notes of the take, one version can still hold the dropped one.
+  const last = lastOf(first) ?? lastOf(second);
   const knewCut = ({ notes }: TimecodeLog): boolean =>
     notes.some(({ id, dur }) => takeOf(id) === last && dur === last?.dur);
   return last?.dur && !knewCut(first) && knewCut(second) ? second.sync : first.sync;
