@@ -79,10 +79,7 @@ function joined(first: LogNote, second: LogNote, mode: TimecodeLog['mode']): Log
   // The second device missed the start of the take. Its length counts only if the first one has missed the end by more.
   const late = at - startOf(first);
   const isFirstRight =
-    first.take === second.take &&
-    !!first.dur &&
-    !!second.dur &&
-    msOf(first.dur) - msOf(second.dur) <= 2 * late;
+    !isRenumbered && !!first.dur && !!second.dur && msOf(first.dur) - msOf(second.dur) <= 2 * late;
   const other = isFirstRight ? { ...second, dur: first.dur } : second;
   return withLaterEdits(first, other, { ...(isRenumbered && counted), ...editsOf(second) });
 }
