@@ -194,13 +194,15 @@ test.each(SECONDS_APART)(
 );
 
 type Press = readonly [at: number, by: Name];
+// Which of two notes that start together is kept follows from their random ids, so each case runs several times.
 // prettier-ignore
 test.each<[string, counted: Name[], Press[]]>([
   ['a later Roll doesn’t shorten it', ['phone', 'laptop'], [[0, 'phone'], [5, 'laptop'], [29, 'laptop'], [30, 'phone']]],
   ['a later Cut doesn’t lengthen it', ['phone', 'laptop'], [[0, 'phone'], [0, 'laptop'], [30, 'laptop'], [37, 'phone']]],
   ['only the first knew the take before', ['phone'], [[0, 'phone'], [1, 'laptop'], [30, 'phone'], [31, 'laptop']]],
+  ['only the first knew the take before, and rolled earlier', ['phone'], [[0, 'phone'], [5, 'laptop'], [30, 'phone'], [31, 'laptop']]],
   ['only the second knew the take before', ['laptop'], [[0, 'phone'], [0, 'laptop'], [30, 'phone'], [30, 'laptop']]],
-])('in record run, two unlinked devices log one take: %s', (_, [first, second], presses) => {
+])('in record run, two unlinked devices log one take: %s', { repeats: 9 }, (_, [first, second], presses) => {
   const press = (name: Name): void => on(name, () => void (openTake('l') ? endTake : startTake)('l'));
   begin(RECORD);
   press(first!);

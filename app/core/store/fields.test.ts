@@ -131,6 +131,11 @@ test.each([
     { payMethods: [3, { type: 'bank', iban: 123 }] },
     { payMethods: [{ type: 'bank', iban: '123' }], ...aside('payMethods', [3]) },
   ],
+  [
+    'billing',
+    { payMethods: [{ type: 'bank' }, { type: 'bank', id: 'bank#2' }, { type: 'bank' }] },
+    { payMethods: [{ type: 'bank' }, { type: 'bank', id: 'bank#2' }, { type: 'bank', id: 'bank#3' }] },
+  ],
   ['priceList', { list: {}, region: [] }, { list: null, region: '' }],
   [
     'priceList',

@@ -278,13 +278,18 @@ const payMethodFields = listOf<Model.PayMethod>({
  * so that it stays the same when the first is removed.
  */
 const payMethods: Reader = value => {
+  const methods = payMethodFields(value) as Model.PayMethod[] | undefined;
+  const taken = new Set(methods?.map(({ id }) => id));
   const places = new Map<unknown, number>();
-  return mapList(payMethodFields(value), entry => {
-    const { id, type } = entry as Model.PayMethod;
-    const place = (places.get(type) ?? 0) + 1;
-    if (id) return entry;
+  return mapList(methods, entry => {
+    const method = entry as Model.PayMethod;
+    const { id, type } = method;
+    if (id) return method;
+    let place = (places.get(type) ?? 0) + 1;
+    // Devices that haven’t updated yet add methods without an id, also after one whose place has become its id.
+    while (taken.has(`${type}#${place}`)) place++;
     places.set(type, place);
-    return place > 1 ? { ...(entry as Model.PayMethod), id: `${type}#${place}` } : entry;
+    return place > 1 ? { ...method, id: `${type}#${place}` } : method;
   });
 };
 

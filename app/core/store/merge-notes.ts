@@ -79,10 +79,7 @@ function joined(first: LogNote, second: LogNote, mode: TimecodeLog['mode']): Log
   // The second device missed the start of the take. Its length counts only if the first one has missed the end by more.
   const late = at - startOf(first);
   const isFirstRight =
-    first.take === second.take &&
-    !!first.dur &&
-    !!second.dur &&
-    msOf(first.dur) - msOf(second.dur) <= 2 * late;
+    !isRenumbered && !!first.dur && !!second.dur && msOf(first.dur) - msOf(second.dur) <= 2 * late;
   const other = isFirstRight ? { ...second, dur: first.dur } : second;
   return withLaterEdits(first, other, { ...(isRenumbered && counted), ...editsOf(second) });
 }
@@ -169,7 +166,10 @@ function cameraClock(
   if (!isSameSync || [a, b].some(({ mode, sync }) => mode !== 'record' || !sync)) return null;
   const isFirst = a.take === b.take ? same(merged.sync, a.sync) : takeNumber(a) > takeNumber(b);
   const [first, second] = isFirst ? [a, b] : [b, a];
-  const last = takeOf(first.notes.findLast(({ kind, take }) => kind === 'roll' && take === first.take)?.id);
+  const lastOf = (log: TimecodeLog): LogNote | undefined =>
+    takeOf(log.notes.findLast(({ kind, take }) => kind === 'roll' && take === log.take)?.id);
+  // If an earlier merge has joined the two notes of the take, one version can still hold the dropped one.
+  const last = lastOf(first) ?? lastOf(second);
   const knewCut = ({ notes }: TimecodeLog): boolean =>
     notes.some(({ id, dur }) => takeOf(id) === last && dur === last?.dur);
   return last?.dur && !knewCut(first) && knewCut(second) ? second.sync : first.sync;
