@@ -19,7 +19,7 @@ const exact = (amount: number): number => Number(amount.toPrecision(12));
 
 /** Builds the CSV text. The equipment import recognises the file by its headings, so update it if you change them. */
 export function assetRegister(gear: readonly GearItem[], { currency, business }: Profile): string {
-  const sign = currency || '$';
+  const sign = currency.trim() || '$';
   const heading = [
     'Item',
     'Category',

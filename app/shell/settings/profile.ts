@@ -10,7 +10,8 @@ type Key = Exclude<keyof Profile, 'updatedAt'>;
 
 const save = (key: Key, typed: string): true =>
   changeSetting('profile', profile => {
-    profile[key] = typed.trim();
+    // Amounts follow the money sign as it is, so "CHF " keeps its space.
+    profile[key] = key === 'currency' ? typed.trimStart() : typed.trim();
   });
 
 /** @param autocomplete what the browser may fill in by itself */

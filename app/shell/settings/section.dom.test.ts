@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { replace, upsert } from '../../core/store/database';
+import { db, replace, upsert } from '../../core/store/database';
 import { blank } from '../../core/store/model';
 import { openSettingsSection, reveal, settingsPanels, templateCard } from '../../core/ui/settings-section';
 import { plugFolders } from '../plugs';
@@ -74,4 +74,12 @@ test('a device preference shows beside the title at once, and invalid values are
   expect(['45', '0'].map(minutes => type('Approved break', minutes))).toEqual(['45', '45']);
   expect(state()).toBe('9.5 h day · 45 min break');
   expect(localStorage.getItem('huvo-stdday')).toBe('9.5');
+});
+
+test('a space typed after the money sign stays, as in “CHF 500”', () => {
+  const box = document.querySelector<HTMLInputElement>('input[placeholder="$"]');
+  if (!box) throw new Error('There is no box for the money sign');
+  box.value = ' CHF ';
+  box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  expect(db.profile.currency).toBe('CHF ');
 });

@@ -48,7 +48,7 @@ export function results(review: ImportReview, { paint, tally }: Refresh): Child 
       h(
         'p',
         { class: 'warn mild' },
-        `The values in this list are in ${foreignSign}. Zarn keeps the numbers as they are and shows them with your own currency sign (${currency()}): nothing is converted.`,
+        `The values in this list are in ${foreignSign}. Zarn keeps the numbers as they are and shows them with your own currency sign (${currency().trim()}): nothing is converted.`,
       ),
     categories && h('p', { class: 'small' }, h('b', null, 'Categories: '), categories),
     review.duplicates.length > 0 && duplicates(review, tally),
