@@ -39,7 +39,8 @@ const LONE_CHOICES: [LoneWordChoice, string][] = [
 
 export function results(review: ImportReview, { paint, tally }: Refresh): Child {
   const { build, rowWord } = review;
-  const foreignSign = build.items.length > 0 && build.currency !== currency() && build.currency;
+  const ownSign = currency().trim();
+  const foreignSign = build.items.length > 0 && build.currency !== ownSign && build.currency;
   const categories = categoriesSentence(build);
   const passedOver = passedOverSentence(build, rowWord);
   return [
@@ -48,7 +49,7 @@ export function results(review: ImportReview, { paint, tally }: Refresh): Child 
       h(
         'p',
         { class: 'warn mild' },
-        `The values in this list are in ${foreignSign}. Zarn keeps the numbers as they are and shows them with your own currency sign (${currency().trim()}): nothing is converted.`,
+        `The values in this list are in ${foreignSign}. Zarn keeps the numbers as they are and shows them with your own currency sign (${ownSign}): nothing is converted.`,
       ),
     categories && h('p', { class: 'small' }, h('b', null, 'Categories: '), categories),
     review.duplicates.length > 0 && duplicates(review, tally),

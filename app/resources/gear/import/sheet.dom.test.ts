@@ -71,6 +71,13 @@ test('a target belongs to one column, except Notes', async () => {
   await expect.element(button('Add 0 items to my Equipment')).toBeDisabled();
 });
 
+test('values with the user’s own money sign are not foreign, whether or not a space follows it', async () => {
+  replace({ ...blank(), profile: { ...blank().profile, currency: '€ ' } });
+  await open('Item,Value\nFX6,€900');
+  expect(find('.import .line').textContent).toContain('€ 900');
+  expect(shown()).not.toContain('The values in this list are in');
+});
+
 test('choices for duplicates stay with their rows when the columns change', async () => {
   const serials = Array.from({ length: 31 }, (_, n) => `S${n}`);
   own(...serials.map(serial => ({ id: serial, name: `Mine ${serial}`, serial })));
