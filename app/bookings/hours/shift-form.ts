@@ -59,12 +59,12 @@ const record = (typed: TypedShift, stored?: Shift): Omit<Shift, 'id'> => ({
   ...shiftTimesFrom(typed, stored),
 });
 
-const add = (values: TypedShift, saveLabel?: string): void =>
+const add = (values: TypedShift, options?: { saveLabel: string; unsaved: boolean }): void =>
   openForm<TypedShift>({
     title: 'Add hours',
     fields: fields(false),
     values,
-    saveLabel,
+    ...options,
     onSave: typed => upsert('shifts', record(typed)),
   });
 
@@ -80,7 +80,7 @@ const correct = (shift: Shift): void =>
         now => void Object.assign(now, record(lay(shown(now)), now)),
       );
       // The shift was deleted while the form was open. Offer to save the typed values as a new one.
-      if (!saved) add(typed, 'Save as new');
+      if (!saved) add(typed, { saveLabel: 'Save as new', unsaved: true });
     },
     onDelete: () => deleteShift(shift.id),
   });

@@ -30,6 +30,8 @@ export interface FormOptions<T extends object> {
   fields: (Field | false)[];
   /** The record being edited. The form never changes it. */
   values?: Partial<T>;
+  /** Whether the user typed these values in another form, which couldn't save them. */
+  unsaved?: boolean;
   /**
    * @param values the record's initial values with those of the form. Keys without a field in the form pass through.
    * @param lay applies only the user's changes to a record as it is stored now
@@ -228,6 +230,8 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
   /** Fields that had no value take what the form shows, such as a select's first option. */
   const unset = Object.keys(shown).filter(key => values[key] === undefined);
   const { close } = sheet(title, form, { dismissOnBackdrop: false });
+  // Closing the form then asks first, as after typing in it.
+  if (options.unsaved) form.dispatchEvent(new Event('input', { bubbles: true }));
   setTimeout(() => {
     if (!form.contains(document.activeElement))
       form.querySelector<HTMLElement>('.fields :is(input, select, textarea)')?.focus();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { pressNow } from '../../../../test/dom';
 import { byId, db, RECORD_GONE, replace } from '../../store/database';
 import { remove } from '../../store/delete';
@@ -66,7 +66,7 @@ test('saving changes what the user changed, and keeps what others did meanwhile'
   expect(onSaved).toHaveBeenCalledWith('pier');
 });
 
-test('a record that was deleted meanwhile stays deleted, and the user is told', () => {
+test('a record that was deleted meanwhile stays deleted, and the user is told', async () => {
   openRecordForm('venues', PIER, { title: 'Venue', fields: FIELDS, onSaved });
   remove('venues', 'pier');
   write('Name', 'Pier 4');
@@ -74,6 +74,12 @@ test('a record that was deleted meanwhile stays deleted, and the user is told', 
   expect(db.venues).toEqual([]);
   expect(document.querySelector('.toast')?.textContent).toBe(RECORD_GONE);
   expect(onSaved).not.toHaveBeenCalled();
+
+  // The typed text is now only in the form that opened instead.
+  const question = vi.spyOn(window, 'confirm').mockReturnValueOnce(false);
+  await userEvent.keyboard('{Escape}');
+  expect(question).toHaveBeenCalledOnce();
+  await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Pier 4');
 });
 
 test('a new record is added with what it was opened with, and tidied first', () => {

@@ -8,7 +8,7 @@ import { openForm, type FormOptions } from './form';
 
 interface RecordFormOptions<T extends object> extends Pick<
   FormOptions<T>,
-  'title' | 'saveLabel' | 'validate' | 'notes'
+  'title' | 'saveLabel' | 'unsaved' | 'validate' | 'notes'
 > {
   fields: (Field<Extract<keyof T, string>> | false)[];
   /** Adjusts the record in place before it is stored. `before` is the previously stored version, if any. */
@@ -48,7 +48,10 @@ export function openRecordForm<Name extends ListName>(
         });
         if (saved) onSaved?.(id);
         // The record was deleted while the form was open. Reopen the form, so that the typed text isn't lost.
-        else openRecordForm(list, { ...values, id: undefined }, { ...options, saveLabel: 'Save as new' });
+        else {
+          const again = { ...options, saveLabel: 'Save as new', unsaved: true };
+          openRecordForm(list, { ...values, id: undefined }, again);
+        }
         return;
       }
       const added = { ...values, id: id || uid() };
