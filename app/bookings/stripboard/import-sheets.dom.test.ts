@@ -144,8 +144,11 @@ test.each([
   open(booking);
   await page.getByRole('textbox').fill('INT. BAR - DAY');
   await userEvent.click(find('.sheet-back'), { position: { x: 2, y: 2 } });
+  await page.getByRole('textbox').click();
   await press('Close');
   expect(question).toHaveBeenCalledOnce();
+  // The answer has arrived. Before, the stored bookings could still be merged into those of the next test.
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
   await expect.element(page.getByRole('textbox')).toHaveValue('INT. BAR - DAY');
   closeSheet();
 });
