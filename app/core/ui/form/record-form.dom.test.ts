@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { page } from 'vitest/browser';
 import { pressNow } from '../../../../test/dom';
 import { byId, db, RECORD_GONE, replace } from '../../store/database';
 import { remove } from '../../store/delete';
@@ -77,9 +77,13 @@ test('a record that was deleted meanwhile stays deleted, and the user is told', 
 
   // The typed text is now only in the form that opened instead.
   const question = vi.spyOn(window, 'confirm').mockReturnValueOnce(false);
-  await userEvent.keyboard('{Escape}');
+  const name = page.getByRole('textbox', { name: 'Name' });
+  await expect.element(name).toHaveFocus();
+  await page.getByRole('button', { name: 'Close' }).click();
   expect(question).toHaveBeenCalledOnce();
-  await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Pier 4');
+  // The answer has arrived. Before, the stored venues could still be merged into those of the next test.
+  await expect.element(name).toHaveFocus();
+  await expect.element(name).toHaveValue('Pier 4');
 });
 
 test('a new record is added with what it was opened with, and tidied first', () => {
