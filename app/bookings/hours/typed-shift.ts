@@ -16,7 +16,7 @@ export interface TypedShift {
   note: string;
 }
 
-/** Returns the breaks of a shift. One that another device left open in a finished shift ended with it. */
+/** Returns a shift's breaks. If the shift is finished, a break that another device has left open ends with it. */
 const breaksIn = ({ breaks, end: stop }: Shift): readonly Break[] =>
   stop == null ? breaks : breaks.map(pause => ({ ...pause, end: pause.end ?? Math.max(pause.start, stop) }));
 

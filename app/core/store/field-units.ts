@@ -209,7 +209,7 @@ function mergeValues(of: SchemaName, spot: Spot, here: Side, there: Side): unkno
     const isEmptied = here.value === null && same(there.value, []) && there.changed >= here.changed;
     return isEmptied ? there.value : here.value;
   }
-  // It was removed as a whole, and nothing in it has changed since.
-  if (!merged.length && there.value === undefined) return undefined;
+  // All entries were reset to the app's defaults, and none has changed since.
+  if (!merged.length && there.value === undefined && GROUPINGS[of].defaults) return undefined;
   return isList ? merged.map(([, value]) => value) : Object.fromEntries(merged);
 }

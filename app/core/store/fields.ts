@@ -286,7 +286,7 @@ const payMethods: Reader = value => {
     const { id, type } = method;
     if (id) return method;
     let place = (places.get(type) ?? 0) + 1;
-    // Devices that haven’t updated yet add methods without an id, also after one whose place has become its id.
+    // Devices that haven't updated yet still add methods without an id, so skip the ids that are taken.
     while (taken.has(`${type}#${place}`)) place++;
     places.set(type, place);
     return place > 1 ? { ...method, id: `${type}#${place}` } : method;

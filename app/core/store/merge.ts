@@ -130,7 +130,7 @@ function chooseDocument(winner: MoneyDocument, loser: MoneyDocument): MoneyDocum
   const [kept, dropped] = isLoserRight ? [withLaterTime(loser, ts(winner) + 1), winner] : [winner, loser];
   // Older documents don't say whether one replaced the other.
   if (replaces(kept, dropped) || !(kept.origin ?? dropped.origin)) return kept;
-  // The money was received all the same.
+  // The dropped invoice's payments were received, so they pass to the one that is kept.
   const received = { paymentIds: (dropped.payments ?? []).map(({ id }) => id) };
   return mergePayments(kept, kept, { ...dropped, paymentIds: seenPaymentIds(dropped, received) });
 }

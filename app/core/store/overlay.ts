@@ -17,7 +17,7 @@ function mergeList(stored: unknown[], before: unknown[], after: unknown[]): unkn
   const held = entriesOf(stored, KEYS);
   const old = entriesOf(before, KEYS);
   const own = entriesOf(after, KEYS);
-  // `openBookingForm` gives ids to lines that are stored without one. That is no change.
+  // `openBookingForm` gives ids to lines that are stored without one. Add them here too, or each would seem changed by others.
   const withId = (key: string): unknown => {
     const [entry, shown] = [held.get(key), old.get(key)];
     return isObject(entry) && isObject(shown) ? { ...entry, id: entry.id ?? shown.id } : entry;

@@ -29,7 +29,7 @@ interface OpenSheet {
   close: () => void;
   /** Whether something was typed in it, which closing it would lose. */
   typed: boolean;
-  /** Whether the user is being asked about that, or has agreed. */
+  /** True from the question whether to lose that text, until the user has answered that they stay. */
   asking?: boolean;
 }
 

@@ -4,7 +4,7 @@ import { PAY_LINK_EXAMPLES } from '../../core/settings';
 /** Ways that put a Pay button on the invoice. One that isn't a known service opens the link that the user has typed. */
 export type ButtonPayId =
   'paypal' | 'venmo' | 'cashapp' | 'revolut' | 'monzo' | 'upi' | 'stripe' | 'square' | 'wise' | 'link';
-/** Ways that put instructions on it instead. */
+/** Ways that put payment instructions on the invoice instead. */
 export type InstructionPayId = 'zelle' | 'interac' | 'bank' | 'other';
 
 export interface PayType {

@@ -124,7 +124,7 @@ export function openLink(): void {
   const stopWatching = onMessage(({ t }) => t === 'pr-open' && close());
   const { close } = sheet('Link another device', body, {
     dismissOnBackdrop: false,
-    // A pasted code has done its work, or can be pasted again.
+    // Closing loses nothing: a pasted code was used at once, or can be pasted again.
     asksIfTyped: false,
     onClose: () => {
       attempt.abort();
