@@ -1,7 +1,7 @@
 import { LIMITS, type ReadOptions, type Row } from './table';
 import { pauser } from './turns';
 
-interface Separated {
+export interface Separated {
   rows: Row[];
   /** True if rows beyond `LIMITS.rows` were skipped. */
   truncated: boolean;

@@ -204,8 +204,8 @@ function kindOf(heading: string | undefined, stats: ColumnStats): Heading | unde
   // "Lens" beside "Camera" holds lenses, not their serial numbers.
   if (!known && standardCategory(heading ?? '') && stats.serials >= MAJORITY)
     return { kind: 'notes', rank: 1 };
-  // Below "#" and "No" can also be the numbers of shelves.
-  const areCodes = known?.kind === 'skip' && stats.codes && !stats.mixed;
+  // Below "#" and "No" can also be line numbers, or the numbers of shelves.
+  const areCodes = known?.kind === 'skip' && (stats.numbering || (stats.codes && !stats.mixed));
   if (CAN_HEAD_QUANTITIES.test(headKey(heading)) && fromData(stats) === 'qty' && !areCodes)
     return { kind: 'qty', rank: 1 };
   // "Purchased ($)" holds prices.

@@ -98,6 +98,63 @@ test.each<[rule: string, list: string[], items: string[]]>([
     ['1 Zoom F6|Audio', '3 lav mics|Audio', '8 Stative|Lighting', '8 Batteries: NP-F970|Lighting'],
   ],
   [
+    'two equal kits are no labelled lines',
+    ['Item\tSerial', 'Sony FX6\t4011223', 'SmallHD 702\t77120', 'Sony FX6\t4011224', 'SmallHD 702\t77121'],
+    ['1 Sony FX6||4011223', '1 SmallHD 702||77120', '1 Sony FX6||4011224', '1 SmallHD 702||77121'],
+  ],
+  [
+    'dashes, slashes and double spaces within the cells of a table',
+    [
+      'Item,Value,Where',
+      '1. Camera - Sony - FX6,5000,Studio / Rack 1 / Top',
+      '2. Lens - Sigma - 24-70,1000,Studio / Rack 1 / Top',
+      '3. Sachtler  Ace  M,700,Studio / Rack 2 / Top',
+    ],
+    [
+      '1 Camera - Sony - FX6|||5000|Studio / Rack 1 / Top',
+      '1 Lens - Sigma - 24-70|||1000|Studio / Rack 1 / Top',
+      '1 Sachtler Ace M|||700|Studio / Rack 2 / Top',
+    ],
+  ],
+  [
+    'line numbers of two items',
+    ['No.,Item,Value', '1,FX6,5000', '2,FX3,3000'],
+    ['1 FX6|||5000', '1 FX3|||3000'],
+  ],
+  [
+    'line numbers with a gap, which begin again',
+    ['#,Item', '1,FX6', '2,FX3', '4,Lens', '1,Boom', '2,Recorder'],
+    ['1 FX6', '1 FX3', '1 Lens', '1 Boom', '1 Recorder'],
+  ],
+  ['quantities below “No.”', ['Item,No.', 'FX6,2x', 'Sandbag,4x'], ['2 FX6', '4 Sandbag']],
+  [
+    'an item without a make, category or place takes none from the row above',
+    [
+      'Item,Make,Category,Where,Qty',
+      'FX6,Sony,Camera,Van,1',
+      '18-35,Sigma,Lens,Studio,1',
+      'Sandbag,,,,4',
+      'Gaffer tape,,,,3',
+      'Umbrella,,,,1',
+    ],
+    ['1 Sony FX6|Camera|||Van', '1 Sigma 18-35|Lens|||Studio', '4 Sandbag', '3 Gaffer tape', '1 Umbrella'],
+  ],
+  [
+    'a first column with gaps isn’t merged if a value directly follows another',
+    ['Make,Item,Qty', 'Sony,FX6,1', 'Sigma,18-35,1', ',Sandbag,4', ',Gaffer tape,3', ',Umbrella,1'],
+    ['1 Sony FX6', '1 Sigma 18-35', '4 Sandbag', '3 Gaffer tape', '1 Umbrella'],
+  ],
+  [
+    'boxes above their items, in a table with categories',
+    ['Serial,Category,Item', 'Box: 1,,', 'A100,Camera,FX6', 'A101,Lens,18-35', 'Box: 2,,', 'A102,Grip,Stand'],
+    ['1 FX6|Camera|A100||Box: 1', '1 18-35|Lens|A101||Box: 1', '1 Stand|Grip|A102||Box: 2'],
+  ],
+  [
+    'a model that begins like a quantity',
+    ['504X, 75mm bowl', '2x FX6', 'Stand'],
+    ['1 504X, 75mm bowl', '2 FX6', '1 Stand'],
+  ],
+  [
     'a line without a bullet heads the bullets below it, unless it is a product',
     ['To insure', '- FX6', '- Stand', 'Sound', '- Mixer', '- Boom', 'Sony FX3', '- Cage'],
     ['1 FX6', '1 Stand', '1 Mixer|Audio', '1 Boom|Audio', '1 Sony FX3|Audio', '1 Cage|Audio'],
