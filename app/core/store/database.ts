@@ -8,7 +8,7 @@ import { same } from './compare';
 import { lsGet } from './device';
 import { readCopy, readDisk, writeDisk, type WriteRefusal } from './disk';
 import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
-import { changedFields, noteChanges, noteReplaced } from './field-times';
+import { changedFields, noteChanges, noteReplaced, type IsFilled } from './field-times';
 import { holdsMore, mergeDb } from './merge';
 import {
   blank,
@@ -209,7 +209,7 @@ export function replace(copy: Database): void {
  * @param before the previous version, if `record` was already edited
  * @returns a copy of the record as it was
  */
-type Track = <T extends Timed>(of: SchemaName, record: T, before?: T) => T;
+type Track = <T extends Timed>(of: SchemaName, record: T, before?: T, isFilled?: IsFilled) => T;
 
 interface UpdateOptions {
   /** Set for data from another device, whose timestamps must not be moved. */
@@ -231,8 +231,8 @@ export function update(
   const draft = db as Draft<Database>;
   const lists = { ...db, ...Object.fromEntries(ALL_LISTS.map(list => [list, [...db[list]]])) };
   const tracked: (() => void)[] = [];
-  change(draft, (of, record, before = structuredClone(record)) => {
-    tracked.push(() => noteChanges(of, before, record));
+  change(draft, (of, record, before = structuredClone(record), isFilled) => {
+    tracked.push(() => noteChanges(of, before, record, isFilled));
     return before;
   });
   const now = Date.now();
@@ -393,7 +393,7 @@ const fill = <T extends Timed>(of: SchemaName, record: Draft<T>, change: (record
     const before = structuredClone(record) as Timed;
     change(record);
     Object.assign(record, { updatedAt: time(before.updatedAt) + 1 });
-    noteChanges(of, before, record as Timed, true);
+    noteChanges(of, before, record as Timed, () => true);
   });
 
 /** Fills in a setting, such as the prices of a region or the profile of the sample data: see `fill`. */

@@ -39,28 +39,28 @@ const formOf = (of: SchemaName, record: object): object => GROUPINGS[of].form?.o
 export const changedFields = (of: SchemaName, before: object, after: object): string[] =>
   changedUnits(of, formOf(of, before), formOf(of, after));
 
-/**
- * Notes which units an edit changed. Call it once the record has its final timestamp.
- * @param isFilled true if the app filled them in by itself: see `fillSetting`
- */
-export function noteChanges(of: SchemaName, before: Timed, after: Timed, isFilled = false): void {
-  if (of === 'bookings') notePartChanges(before, after);
+/** Tells which changed units the app filled in by itself: see `fill` in `database.ts`. */
+export type IsFilled = (unit: string) => boolean;
+
+/** Notes which units an edit changed. Call it once the record has its final timestamp. */
+export function noteChanges(of: SchemaName, before: Timed, after: Timed, isFilled?: IsFilled): void {
+  if (of === 'bookings') notePartChanges(before, after, isFilled);
   const at = ts(after);
   if (at === ts(before) || isNoted(after)) return;
   const { since, fields } = timesOf(before);
   const changed = changedFields(of, before, after).map(unit => [
     unit,
-    isFilled ? lastChange({ since, fields }, unit) + 1 : at,
+    isFilled?.(unit) ? lastChange({ since, fields }, unit) + 1 : at,
   ]);
   Object.assign(after, withTimes({}, at, { since, fields: { ...fields, ...Object.fromEntries(changed) } }));
 }
 
-function notePartChanges(before: Partial<Booking>, after: Partial<Booking>): void {
+function notePartChanges(before: Partial<Booking>, after: Partial<Booking>, isFilled?: IsFilled): void {
   for (const name of PART_NAMES) {
     const part = after[name];
     // Two devices can each start the booking's budget or board, which then merge. A new document merges with no other.
     const old = before[name] ?? (PARTS[name].goneAt ? part : {});
-    if (isObject(part) && isObject(old)) noteChanges(name, old, part);
+    if (isObject(part) && isObject(old)) noteChanges(name, old, part, isFilled);
   }
 }
 

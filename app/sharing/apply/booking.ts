@@ -24,10 +24,22 @@ export const roomForBooking = (snap: CrewDocument): boolean => roomFor(copy => p
 export function applyBooking(snap: CrewDocument): BookingResult | false {
   if (ownBooking(snap)) return false;
   let result!: BookingResult;
-  update(draft => {
+  update((draft, track) => {
     result = put(draft, snap);
+    const { existing, booking } = result;
+    const stored = draft.bookings.find(({ id }) => id === booking.id);
+    // On another device, the user may have filled in the same new lines before.
+    if (existing && stored)
+      track<Booking>('bookings', stored, existing, unit => isNewLine(unit, existing, booking));
   });
   return result;
+}
+
+/** Whether a changed unit is a line that the link adds. Its path ends in the line's id. */
+function isNewLine(unit: string, before: Booking, after: Booking): boolean {
+  const id = unit.slice(unit.lastIndexOf('/') + 1);
+  const isSent = ({ shared }: Booking): boolean => Object.hasOwn(shared?.sentLines ?? {}, id);
+  return isSent(after) && !isSent(before);
 }
 
 function put(data: Draft<Database>, snap: CrewDocument): BookingResult {

@@ -1,5 +1,5 @@
 /** How values from a link are compared with stored ones. */
-import { groupBy } from '../../core/base/text';
+import { groupBy, shortHash, uid } from '../../core/base/text';
 import type { Stakeholder } from '../../core/store/model';
 import { isTime } from '../documents/rules';
 
@@ -50,6 +50,18 @@ export function pairUp<Entry, Old extends Entry>(
     }
   }
   return pairs;
+}
+
+/**
+ * Returns the id of a line that a link adds. It follows from the link: if two devices take the same one before they sync,
+ * each line is then one line, and not two.
+ * @param made when the link was made
+ * @param place the list, and the line's place in it
+ * @param taken the ids of the lines that the booking has
+ */
+export function newLineId(made: number, place: string, content: unknown, taken: ReadonlySet<string>): string {
+  const own = `${place}-${shortHash(JSON.stringify([made, content]))}`;
+  return taken.has(own) ? uid() : own;
 }
 
 /** Keys that recognise a person whose name was corrected: the role, with a part of the name or a way to reach them. */
