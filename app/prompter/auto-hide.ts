@@ -31,6 +31,7 @@ export function hideWhileRunning(root: HTMLElement, quiet?: HTMLElement): AutoHi
     clearTimeout(timer);
     if (!isRunning(last)) return;
     timer = window.setTimeout(() => {
+      if (!isRunning(last)) return;
       classList.add('no-pointer');
       // The buttons stay during the countdown.
       if (!last?.counting) classList.add('away');

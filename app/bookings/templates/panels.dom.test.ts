@@ -105,6 +105,7 @@ test('templates are copied, changed and deleted in Settings', async () => {
     name: 'Car shoot',
     gear: ['cam'],
     gearQty: { cam: 2 },
+    deliverables: [{ name: 'Film' }],
     base: 'doc',
   });
   upsert('bookings', { id: 'b', date: '2026-05-04', type: 'tpl-1' });
@@ -113,6 +114,8 @@ test('templates are copied, changed and deleted in Settings', async () => {
   await expect.element(page.getByText('📐 Car shoot (copy)')).toBeVisible();
 
   await button(/^Edit/).first().click();
+  // The decimal keypad of an iPhone has no minus.
+  await expect.element(page.getByLabelText('Due (days after shoot)')).not.toHaveAttribute('inputmode');
   await page.getByRole('checkbox', { name: 'Camera' }).click();
   await press('Save');
   expect(db.projectTemplates[0]).toMatchObject({ gear: [], gearQty: {} });

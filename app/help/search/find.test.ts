@@ -38,7 +38,7 @@ test('every kind of record can be found by any of its texts', () => {
   expect(best('safety boat')).toEqual(['pricelist', 'Boats', { line: 'price222' }]);
   expect(kinds('lighthouse')).toEqual(['booking', 'invoice', 'callsheet', 'strips', 'quote', 'log']);
   expect(kinds(todayISO())).toEqual(['booking', 'invoice', 'quote']);
-  expect(kinds('unknown')).toEqual([]);
+  for (const word of ['unknown', 'false']) expect(kinds(word), word).toEqual([]);
 });
 
 test('the second line says what the thing is', () => {

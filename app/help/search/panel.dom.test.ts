@@ -25,7 +25,18 @@ const app = h(
   h('main', { id: 'page', tabIndex: -1 }),
 );
 document.body.append(app);
+let onScroll: IntersectionObserverCallback;
+vi.stubGlobal(
+  'IntersectionObserver',
+  class {
+    observe = (): void => undefined;
+    constructor(listener: IntersectionObserverCallback) {
+      onScroll = listener;
+    }
+  },
+);
 startSearch();
+vi.unstubAllGlobals();
 
 beforeEach(() => replace(people(12)));
 afterEach(() => window.huvoSearch?.close(true));
@@ -69,6 +80,12 @@ test('the keys open it, unless they are typed or the page is covered', async () 
   expect(await opens('{Control>}k{/Control}')).toBe(false);
   close();
   expect(app.inert).toBe(false);
+});
+
+test('the section bar’s button follows the last of several changes that arrive together', () => {
+  const changes = [false, true].map(isIntersecting => ({ isIntersecting }) as IntersectionObserverEntry);
+  onScroll(changes, {} as IntersectionObserver);
+  expect(element('#navSearch').hidden).toBe(true);
 });
 
 test('all pages show their best results, and a chosen page shows them all in steps', async () => {

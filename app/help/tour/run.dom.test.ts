@@ -4,6 +4,7 @@ import { button, doubleClick, find, press, texts, until } from '../../../test/do
 import { h } from '../../core/base/element';
 import { lsGet, lsSet } from '../../core/store/device';
 import { uncovered } from '../../core/ui/cover';
+import { guardKeys } from '../../core/ui/key-guard';
 import { toast } from '../../core/ui/messages';
 import '../../styles.css';
 import { runTour } from './run';
@@ -77,6 +78,18 @@ test('a double tap on Next moves by one card', async () => {
   await shows('B');
   await new Promise(resolve => setTimeout(resolve, 50));
   expect(title()).toBe('B');
+});
+
+test('after a click, Space and Enter press the button of the next card', async () => {
+  guardKeys();
+  start([card('A'), card('B'), card('C')]);
+  await shows('A');
+  await press('Next');
+  await shows('B');
+  await userEvent.keyboard(' ');
+  await shows('C');
+  await userEvent.keyboard('{Enter}');
+  expect(tourActive()).toBe(false);
 });
 
 test('a card’s form saves when the user moves on, by Enter too, and can keep them on the card', async () => {

@@ -113,6 +113,9 @@ test('a form saves only what was changed, and keeps what was typed if its line i
   await press('Save');
   expect(toasts()).toContain(RECORD_GONE);
   expect(priceLines()).toHaveLength(32);
+  const question = vi.spyOn(window, 'confirm').mockReturnValueOnce(false);
+  await userEvent.keyboard('{Escape}');
+  expect(question).toHaveBeenCalledOnce();
   await press('Save');
   expect(seeded('shoot_day').price).toBe(675);
 });

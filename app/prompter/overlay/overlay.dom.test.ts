@@ -218,6 +218,20 @@ test('buttons and pointer step away while it runs, and a nudge doesn’t bring t
   expect(classes()).toEqual([]);
 });
 
+test('buttons and pointer stay once a countdown is stopped', () => {
+  vi.useFakeTimers();
+  P.count = 3;
+  openPrompter('log', { controls: false });
+  key(' ');
+  vi.advanceTimersByTime(1000);
+  key(' ');
+  vi.advanceTimersByTime(3000);
+  expect([root().dataset.state, root().className]).toEqual([
+    'paused',
+    expect.not.stringMatching(/away|no-pointer/),
+  ]);
+});
+
 test('it follows the stored script', () => {
   openPrompter('log');
   openedPrompter()?.cmd('goto', lineId(6));

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { find, press, texts, until } from '../../../test/dom';
+import { changeLog } from '../../core/store/change-log';
 import { byId, replace } from '../../core/store/database';
 import { blank } from '../../core/store/model';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import '../../styles.css';
+import { focusOf } from '../log';
 import { DEF, P } from '../settings';
 import { settingsPanel, type SettingsPanel } from './settings-panel';
 
@@ -82,6 +84,8 @@ test('one speaker’s lines can be chosen, and the choice is the log’s', async
   await press('BOB');
   expect(byId('logs', 'log')?.prompt).toEqual({ focus: 'BOB' });
   expect([changes, summary('show')]).toEqual([['focus'], 'directions dimmed · names shown · BOB’s lines']);
+  changeLog('log', log => void (log.script = buildScript('Next', textToLines('ANA: Hello')) as never));
+  expect(focusOf(byId('logs', 'log'))).toBe('');
   show('ANA: Hello');
   expect(summary('show')).toBe('directions dimmed · names shown');
 });
