@@ -57,6 +57,27 @@ test.each([
     'INT. BAR\nANA\nHello.\n[PAUSE]\nAnd bye.\nBOB\n[PAUSE]\nHi.',
     'head : INT. BAR,cue ANA: ANA,say ANA: Hello.,dir : [PAUSE],say ANA: And bye.,cue BOB: BOB,dir : [PAUSE],say BOB: Hi.',
   ],
+  [
+    'a direction between a name and the colon',
+    'ANA: Hi\nBEN (to camera): That’s all',
+    'say ANA: Hi,say BEN: That’s all',
+  ],
+  [
+    'a founding year makes no screenplay',
+    'Welcome.\nEst. 1984, and still open.',
+    'say : Welcome.,head : Est. 1984, and still open.',
+  ],
+  ['a question in French', 'Est-ce que vous aimez la mer ?', 'say : Est-ce que vous aimez la mer ?'],
+  [
+    'names in front of the lines of a screenplay',
+    'INT. KITCHEN - DAY\nAna pours coffee.\nBEN: Where’s the milk?',
+    'head : INT. KITCHEN - DAY,dir : Ana pours coffee.,say BEN: Where’s the milk?',
+  ],
+  [
+    'a script typed in capitals throughout',
+    'GOOD EVENING\nTHE HARBOUR IS CLOSED TONIGHT.\nAND NOW, THE WEATHER',
+    'say : GOOD EVENING,say : THE HARBOUR IS CLOSED TONIGHT.,say : AND NOW, THE WEATHER',
+  ],
   ['numbered scenes make no screenplay', 'SCENE 1\nAna walks in.', 'head : SCENE 1,say : Ana walks in.'],
   [
     'a numbered scene heading',

@@ -94,6 +94,17 @@ closed.
       'dialogue: We are closed.',
     ]));
 
+  test('copied from pages have no marks of a scene that continues', () =>
+    expect(
+      paras('INT. TAPROOM - NIGHT\nANA\nWe are closed.\n(CONTINUED)\nCONTINUED:\nBEN\nAlready?'),
+    ).toEqual([
+      'heading: INT. TAPROOM - NIGHT',
+      'character: ANA',
+      'dialogue: We are closed.',
+      'character: BEN',
+      'dialogue: Already?',
+    ]));
+
   test.each([
     [8, 90],
     [9, 10],

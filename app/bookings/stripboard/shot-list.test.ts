@@ -38,7 +38,17 @@ test.each([
   ['50mm on the kettle', '50mm on the kettle'],
 ])('the line "%s" is the shot "%s"', (line, shot) => expect(parseShotList(line).loose).toEqual([shot]));
 
+test('a line can name both its scene and its shot', () =>
+  expect(words(parseShotList('Scene 1, Shot 1: Wide\nScene 2 / Shot 1 - CU kettle'))).toEqual([
+    '1|||: Wide',
+    '2|||: CU kettle',
+  ]));
+
 describe('a spreadsheet', () => {
+  test.each(['Scene #', 'Scene No.', 'Scene number', 'Sc.'])('has its scenes below “%s”', heading =>
+    expect(words(parseShotList(`${heading},Shot #,Description\n12,1,Wide`))).toEqual(['12|||: Wide']),
+  );
+
   test('has its shots by scene, with size and move in front', () =>
     expect(
       words(

@@ -89,6 +89,13 @@ describe('text', () => {
       ['One, two\tand\n\non'],
     ],
     [
+      'begins a line at a soft break before a name',
+      p(
+        `${run('ANA: Hello')}<w:r><w:br/></w:r>${run('there')}<w:r><w:br/></w:r>${run('BEN: ')}${run('Hi', '<w:b/>')}`,
+      ),
+      ['ANA: Hello\nthere', 'BEN: Hi [b Hi]'],
+    ],
+    [
       'leaves out what was deleted or moved away',
       p(
         `<w:ins>${run('Kept')}</w:ins><w:del>${run(' cut')}</w:del><w:moveFrom>${run(' moved')}</w:moveFrom>`,

@@ -36,6 +36,11 @@ describe('rows and paragraphs', () => {
       ['one two', 'three'],
     ],
     [
+      'names and numbers that begin a line, without space between the paragraphs',
+      rows('ANA: One', 'two', 'DR. KHAN (smiling): Three', '2. And four?'),
+      ['ANA: One two', 'DR. KHAN (smiling): Three', '2. And four?'],
+    ],
+    [
       'page furniture in the midst of a speech',
       rows('Well,', '(MORE)', '12 CONTINUED: (2)', 'I never'),
       ['Well,', 'I never'],
@@ -61,8 +66,9 @@ describe('across a page break', () => {
     ['leaves one that had', 'and so.', 50, ['and so.', 'we go']],
     ['leaves the heading of a scene', 'INT. SEA - DAY', 50, ['INT. SEA - DAY', 'we go']],
     ['leaves another indent', 'and so', 52, ['and so', 'we go']],
-  ])('%s', (_, last, x, lines) => {
-    expect(read([at(50, 100, last)], [], [at(50, 780, '4.'), at(x, 700, 'we go')])).toEqual(lines);
+    ['leaves another speaker', 'and so', 50, ['and so', 'BEN: we go'], 'BEN: we go'],
+  ])('%s', (_, last, x, lines, first = 'we go') => {
+    expect(read([at(50, 100, last)], [], [at(50, 780, '4.'), at(x, 700, first)])).toEqual(lines);
   });
 });
 

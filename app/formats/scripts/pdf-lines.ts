@@ -2,7 +2,7 @@
  * A PDF has no paragraphs, only positioned pieces of text. This module groups the pieces into rows and paragraphs,
  * drops page numbers and continuation markers, and separates the columns of a video/audio script.
  */
-import { beginsScene, type ScriptLine } from './script';
+import { BEGINS_LINE, beginsScene, type ScriptLine } from './script';
 
 /** A run of text on a page. Coordinates are in page units, and y increases upward. */
 export interface Piece {
@@ -74,7 +74,11 @@ export class PageLines {
     if (!first) return;
     const before = this.lines.at(-1);
     const runsOn =
-      before && Math.abs(this.x - first.x) < 2 && !FINISHED.test(before.text) && !beginsScene(before.text);
+      before &&
+      Math.abs(this.x - first.x) < 2 &&
+      !FINISHED.test(before.text) &&
+      !beginsScene(before.text) &&
+      !BEGINS_LINE.test(first.text);
     if (runsOn) before.text += ` ${first.text}`;
     else rest.unshift(first);
     for (const { text, x } of rest) {
@@ -172,7 +176,8 @@ function paragraphs(rows: Row[]): Paragraph[] {
     const x = pieces[0]?.x ?? 0;
     if (!text || FURNITURE.test(text)) continue;
     const current = found.at(-1);
-    if (current && current.last - y <= 1.9 * size && Math.abs(x - current.x) <= 0.8 * size) {
+    const isNear = current && current.last - y <= 1.9 * size && Math.abs(x - current.x) <= 0.8 * size;
+    if (isNear && !BEGINS_LINE.test(text)) {
       current.text += ` ${text}`;
       current.last = y;
     } else found.push({ text, x, y, last: y });

@@ -45,7 +45,7 @@ export function buildScript(name: string, lines: ScriptLine[]): Script {
 
 /** Matches a scene heading, with or without the scene number of a shooting script: "13A EXT. JETTY - DAY". */
 const HEADING =
-  /^(?:(?:(?:[a-z]?\d+[a-z]{0,2}[.)]?\s+)?(?:int\.?\/ext|int|ext|i\/e)|est)[.\s/-]|(?:scene|act)\s+\d)/i;
+  /^(?:(?:[a-z]?\d+[a-z]{0,2}[.)]?\s+)?(?:int\.?\/ext|int|ext|i\/e)[.\s/-]|est[.\s/]|(?:scene|act)\s+\d)/i;
 const PAREN = /^\([^\n\r]*\)$/;
 const NO_NAME = /^(?:CUT TO|FADE|DISSOLVE|SMASH CUT)/;
 const TRANSITION = /^(?:cut to|fade in|fade out|dissolve to|smash cut)/i;
@@ -63,6 +63,9 @@ function kindOf(line: ScriptLine, before: LineKind | undefined): LineKind {
   if (TRANSITION.test(text)) return 'transition';
   return before === 'character' || before === 'paren' ? 'dialogue' : 'para';
 }
+
+/** Matches "ANA: Hello" and "2. How did it start?", which begin a line of their own wherever they stand. */
+export const BEGINS_LINE = /^(?:\d{1,2}[.)]\s|(?=[^:\n]*\p{Lu})[^:\n\p{Ll}]{1,30}(?:\([^)\n]*\))?:\s)/u;
 
 const isName = (text: string): boolean =>
   text.length <= 40 && isInCapitals(text) && !/[.!?]$/.test(text) && !NO_NAME.test(text);

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, press, texts, toasts, topSheet, until } from '../../../test/dom';
+import { scene } from '../../bookings/fixtures/strips';
 import { addDays, todayISO } from '../../core/base/dates';
 import { db, replace } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
@@ -91,4 +92,13 @@ test('a shot list in Windows’ encoding is read, and its scenes are put on the 
   expect(toasts()).toEqual(['1 shot added to Film, and 1 scene put on its stripboard: check them']);
   expect(db.bookings[0]?.board?.list).toContainEqual(expect.objectContaining({ set: 'CAFÉ' }));
   expect(document.querySelector('.sheet')).toBeNull();
+});
+
+test('the scenes of a shot list are found by the days of the board’s story', async () => {
+  const yard = scene('yard', { scene: '7', ie: 'EXT', set: 'YARD', tod: 'DAY 2' });
+  replace({ ...blank(), bookings: [{ ...booking('Film', 0), board: { list: [yard] } }] });
+  await arrived(named('shots.txt', '', 'EXT. YARD - DAY 2\nWide'));
+  await press(/^Film/);
+  await until(() => toasts().length);
+  expect(db.bookings[0]?.shots).toMatchObject([{ text: 'Wide', scene: '7' }]);
 });
