@@ -82,12 +82,14 @@ function contentOf(db: string, extras: SealedValues): Uint8Array<ArrayBuffer> {
     encoder.encode(db),
     encoder.encode(`","extras":${JSON.stringify(extras)}}`),
   ];
+  // Counted loops, because `for…of` takes five times as long for these megabytes.
   let escapes = 0;
-  for (const byte of text) if (isEscaped(byte)) escapes++;
+  for (let i = 0; i < text.length; i++) if (isEscaped(text[i]!)) escapes++;
   const content = new Uint8Array(start.length + text.length + escapes + end.length);
   content.set(start);
   let at = start.length;
-  for (const byte of text) {
+  for (let i = 0; i < text.length; i++) {
+    const byte = text[i]!;
     if (isEscaped(byte)) content[at++] = BACKSLASH;
     content[at++] = byte;
   }

@@ -1,5 +1,5 @@
 /** The buttons of the prompter and of its remote. They are built once; painting changes only their texts and marks. */
-import { h } from '../core/base/element';
+import { h, setTextIfChanged } from '../core/base/element';
 import { button, iconButton } from '../core/ui/components';
 import { normaliseTaps } from '../core/ui/tap-guard';
 import type { OpenTake } from '../tcnotes/takes';
@@ -38,11 +38,6 @@ interface BarActions {
 
 /** How long the speed buttons stay clearly visible after a press. */
 const CORNER_MS = 1500;
-
-/** Repainting an unchanged text four times a second would cost a layout each time. */
-export function setTextIfChanged(element: HTMLElement, text: string): void {
-  if (element.textContent !== text) element.textContent = text;
-}
 
 export function prompterBars({ act, toggleControls, help, voice, labels }: BarActions): PrompterBars {
   const title = h('b', null);

@@ -1,6 +1,6 @@
 /** The card at the top of a log: the running timecode, the sync state, and Roll and Cut. */
 import { fmtShort, fmtTime, todayISO, ymd } from '../core/base/dates';
-import { h, nodes, type Child } from '../core/base/element';
+import { h, nodes, setTextIfChanged, type Child } from '../core/base/element';
 import { byId } from '../core/store/database';
 import type { TimecodeLog } from '../core/store/model';
 import { button, pill } from '../core/ui/components';
@@ -35,7 +35,7 @@ export function logCard(): LogCard {
 
   function tick(): void {
     const text = shown && (nowTc(shown) ?? `--:--:--${frameSeparator(rate(shown.rate))}--`);
-    if (text && clock.textContent !== text) clock.textContent = text;
+    if (text) setTextIfChanged(clock, text);
   }
 
   /** The clock only costs time while it runs and can be seen. */

@@ -245,8 +245,11 @@ test('Roll turns into Cut, and a sync from an unmeasured clock is pointed out', 
   // Pressed twice by mistake, which would cut the take at once.
   await userEvent.keyboard('{Enter}{Enter}');
   await expect.element(page.getByText('REC', { exact: true })).toBeVisible();
+  const digits = find('.tc-clock').firstChild;
   wait(2);
   await until(() => find('.tc-clock').textContent === '01:00:02:00');
+  // A new text node, 25 times a second, would make scrolling stutter.
+  expect(find('.tc-clock').firstChild).toBe(digits);
   expect(document.querySelector('.warn')).toBeNull();
   await press('Cut: stop the timecode count');
   await expect.element(page.getByText('take length 0:02')).toBeVisible();

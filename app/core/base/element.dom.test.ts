@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { h, nodes, type Attributes, type Child } from './element';
+import { h, nodes, setTextIfChanged, type Attributes, type Child } from './element';
 
 const html = (attributes: Attributes): string => h('button', attributes).outerHTML;
 
@@ -24,6 +24,16 @@ test.each<[string, Attributes<'button'> & { itemscope?: true }, string]>([
   ],
 ])('attributes: %s', (_, attributes, written) => {
   expect(html(attributes)).toBe(`<button${written && ` ${written}`}></button>`);
+});
+
+test.each<[string, Child]>([
+  ['another text', '0:01'],
+  ['no text', ''],
+  ['an element beside its text', ['0:01', h('b', null, 's')]],
+])('a new text takes the place of %s', (_, before) => {
+  const clock = h('p', null, before);
+  setTextIfChanged(clock, '0:02');
+  expect(clock.innerHTML).toBe('0:02');
 });
 
 test('a value is the current one, and a handler receives its event', () => {

@@ -76,6 +76,17 @@ export const nodes = (...children: Child[]): Node[] =>
     .filter(child => child !== '')
     .map(child => (child instanceof Node ? child : new Text(child)));
 
+/**
+ * Shows a text that changes several times a second. An unchanged one costs no layout. A new one takes the place of the old
+ * within its text node: if that were replaced, the browser would check all `:has()` rules again.
+ */
+export function setTextIfChanged(element: HTMLElement, text: string): void {
+  const { firstChild, lastChild } = element;
+  if (element.textContent === text) return;
+  if (firstChild instanceof Text && firstChild === lastChild) firstChild.data = text;
+  else element.textContent = text;
+}
+
 /** Builds an SVG element. */
 export function svg<Tag extends keyof SVGElementTagNameMap>(
   tag: Tag,

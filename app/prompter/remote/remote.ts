@@ -1,5 +1,5 @@
 /** The remote of a prompter that shows on another screen. Takes and marks are made here, on this device's log. */
-import { h } from '../../core/base/element';
+import { h, setTextIfChanged } from '../../core/base/element';
 import { joinWithDots } from '../../core/base/text';
 import { byId, subscribe } from '../../core/store/database';
 import { hidesData, settleApp } from '../../core/ui/cover';
@@ -7,7 +7,7 @@ import '../../core/ui/hooks';
 import { rememberFocus } from '../../core/ui/sheet';
 import { openTake } from '../../tcnotes/takes';
 import { prompterActions } from '../actions';
-import { prompterBars, setTextIfChanged } from '../bars';
+import { prompterBars } from '../bars';
 import { giveBackFocus, giveBackFocusAfterClicks, handlePrompterKeys } from '../focus';
 import { promptKey } from '../keys';
 import { focusOf, showRunningTimecode, lastLine } from '../log';

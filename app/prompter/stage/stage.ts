@@ -2,7 +2,7 @@
  * The prompter itself: the script moves up past a reading line. It knows nothing of logs and takes, because the same
  * stage runs over the app and in the prompter's own window.
  */
-import { h } from '../../core/base/element';
+import { h, setTextIfChanged } from '../../core/base/element';
 import { clock, type PrompterLine } from '../script-lines';
 import { clampSize, clampWpm, P, save, setSetting } from '../settings';
 import { scriptColumn, type ShownScript } from './column';
@@ -162,7 +162,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
   }
 
   function showTimeLeft(): void {
-    timeLeft.textContent = `${clock(secondsLeft())} left · ${P.wpm} wpm`;
+    setTextIfChanged(timeLeft, `${clock(secondsLeft())} left · ${P.wpm} wpm`);
   }
 
   function showLook(): void {

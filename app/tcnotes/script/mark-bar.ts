@@ -1,5 +1,5 @@
 /** The bar under a script. It stamps the chosen line or words with the running timecode. */
-import { h } from '../../core/base/element';
+import { h, setTextIfChanged } from '../../core/base/element';
 import { byId, reportGone } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { button } from '../../core/ui/components';
@@ -37,7 +37,7 @@ export function markBar({ id, rate }: TimecodeLog, onTarget: () => void): MarkBa
 
   const tick = (): void => {
     const log = byId('logs', id);
-    clock.textContent = (log && nowTc(log)) ?? 'not synced';
+    setTextIfChanged(clock, (log && nowTc(log)) ?? 'not synced');
   };
 
   function mark(frames: number | null, target: Target, text = ''): void {
