@@ -28,7 +28,7 @@ export function applyBooking(snap: CrewDocument): BookingResult | false {
     result = put(draft, snap);
     const { existing, booking } = result;
     const stored = draft.bookings.find(({ id }) => id === booking.id);
-    // On another device, the user may have filled in the same new lines before.
+    // The user may have taken this link on another device before. What they entered in its new lines there must stay.
     if (existing && stored)
       track<Booking>('bookings', stored, existing, unit => isNewLine(unit, existing, booking));
   });
