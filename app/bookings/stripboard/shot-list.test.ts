@@ -73,6 +73,11 @@ describe('a spreadsheet', () => {
       'Close',
     ]));
 
+  test('has the headings of its scenes below “Slugline”, beside their numbers', () =>
+    expect(words(parseShotList('Scene #,Slugline,Shot #,Description\n1,INT. BAR - DAY,1,Wide'))).toEqual([
+      '|INT|BAR|DAY: Wide',
+    ]));
+
   test('without a description has the longest of its other cells', () =>
     expect(words(parseShotList('Scene,Shot,Lens,Size\n12,Ana,50mm,Medium close-up'))).toEqual([
       '12|||: Medium close-up: 50mm',

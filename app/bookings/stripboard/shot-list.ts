@@ -68,7 +68,10 @@ export function parseShotCsv(text: string, storyDays = false): ShotList | null {
     .split('\n')
     .filter(line => line.trim())
     .map(csvRow);
-  const names = (rows[0] ?? []).map(name => name.toLowerCase().replace(NUMBER_SIGN, ''));
+  const given = (rows[0] ?? []).map(name => name.toLowerCase());
+  // "Scene #" beside "Slugline" only numbers the scenes.
+  const hasScenes = given.some(name => SCENE.includes(name));
+  const names = hasScenes ? given : given.map(name => name.replace(NUMBER_SIGN, ''));
   const even = rows.filter(cells => cells.length === names.length).length;
   if (
     rows.length < 2 ||

@@ -37,8 +37,13 @@ describe('rows and paragraphs', () => {
     ],
     [
       'names and numbers that begin a line, without space between the paragraphs',
-      rows('ANA: One', 'two', 'DR. KHAN (smiling): Three', '2. And four?'),
-      ['ANA: One two', 'DR. KHAN (smiling): Three', '2. And four?'],
+      rows('ANA: One', 'two', 'DR. KHAN (smiling): Three.', '2. And four?', '3. Or'),
+      ['ANA: One two', 'DR. KHAN (smiling): Three.', '2. And four?', '3. Or'],
+    ],
+    [
+      'a date at the beginning of a row',
+      rows('The harbour opens on the', '12. September, at noon.'),
+      ['The harbour opens on the 12. September, at noon.'],
     ],
     [
       'page furniture in the midst of a speech',

@@ -78,7 +78,7 @@ export class PageLines {
       Math.abs(this.x - first.x) < 2 &&
       !FINISHED.test(before.text) &&
       !beginsScene(before.text) &&
-      !BEGINS_LINE.test(first.text);
+      !beginsParagraph(first.text, before.text);
     if (runsOn) before.text += ` ${first.text}`;
     else rest.unshift(first);
     for (const { text, x } of rest) {
@@ -169,6 +169,10 @@ function join(pieces: Piece[]): string {
   return words.join('').replace(/\s+/g, ' ').trim();
 }
 
+/** Whether a row is no continuation of the text above it. "12. September" can continue a sentence. */
+const beginsParagraph = (row: string, above: string): boolean =>
+  BEGINS_LINE.test(row) && (!/^\d/.test(row) || /^\d/.test(above) || FINISHED.test(above));
+
 function paragraphs(rows: Row[]): Paragraph[] {
   const found: Paragraph[] = [];
   for (const { y, size, pieces } of rows) {
@@ -177,7 +181,7 @@ function paragraphs(rows: Row[]): Paragraph[] {
     if (!text || FURNITURE.test(text)) continue;
     const current = found.at(-1);
     const isNear = current && current.last - y <= 1.9 * size && Math.abs(x - current.x) <= 0.8 * size;
-    if (isNear && !BEGINS_LINE.test(text)) {
+    if (isNear && !beginsParagraph(text, current.text)) {
       current.text += ` ${text}`;
       current.last = y;
     } else found.push({ text, x, y, last: y });

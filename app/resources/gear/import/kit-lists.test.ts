@@ -84,6 +84,19 @@ test.each<[rule: string, list: string[], items: string[]]>([
     ['1 FX6|Camera|||Van', '1 FX3|Camera|||Van', '1 MKH 50|Audio|||Office', '1 Boom|Audio|||Office'],
   ],
   [
+    'merged cells of which one spans a single row, below an empty first column',
+    [
+      '\tCategory\tItem',
+      '\tCamera\tFX6',
+      '\t\tFX3',
+      '\tDrone\tMavic',
+      '\tAudio\tMixer',
+      '\t\tBoom',
+      '\t\tLavs',
+    ],
+    ['1 FX6|Camera', '1 FX3|Camera', '1 Mavic|Drone', '1 Mixer|Audio', '1 Boom|Audio', '1 Lavs|Audio'],
+  ],
+  [
     'a note with a title, group words and counts',
     [
       'Kit for Wales',
@@ -140,7 +153,7 @@ test.each<[rule: string, list: string[], items: string[]]>([
     ['1 Sony FX6|Camera|||Van', '1 Sigma 18-35|Lens|||Studio', '4 Sandbag', '3 Gaffer tape', '1 Umbrella'],
   ],
   [
-    'a first column with gaps isn’t merged if a value directly follows another',
+    'a first column with gaps isn’t merged if half of its values directly follow each other',
     ['Make,Item,Qty', 'Sony,FX6,1', 'Sigma,18-35,1', ',Sandbag,4', ',Gaffer tape,3', ',Umbrella,1'],
     ['1 Sony FX6', '1 Sigma 18-35', '4 Sandbag', '3 Gaffer tape', '1 Umbrella'],
   ],
