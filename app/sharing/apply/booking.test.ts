@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changePart, changeRecord, db, replace, setSealed } from '../../core/store/database';
 import { mergeDb } from '../../core/store/merge';
-import { blank, type SceneStrip } from '../../core/store/model';
+import { blank, type Booking, type SceneStrip } from '../../core/store/model';
+import type { CrewDocument } from '../documents/crew';
 import { applyBooking } from './booking';
 import { shoot } from './fixtures/shoot';
 
@@ -9,6 +10,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2031, 3, 21, 9) });
   // Node has no localStorage, and a sealed store doesn't write to it.
   setSealed(true);
+  replace(blank());
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -20,18 +22,21 @@ const UPDATE = shoot({
   scenes: [{ n: 1, items: [{ scene: '1', set: 'QUAY' }, { scene: '2', set: 'BOAT' }, { banner: 'Lunch' }] }],
 });
 
-test('an update that two devices take adds each line once, and keeps what was entered in it', () => {
-  replace(blank());
-  applyBooking(shoot());
-  const synced = structuredClone(db);
-  const id = synced.bookings[0]!.id;
-  const takeLater = (): void => {
-    vi.advanceTimersByTime(60_000);
-    applyBooking(UPDATE);
-    vi.advanceTimersByTime(60_000);
-  };
+/** Lets a minute pass, takes the link, and lets another minute pass. */
+function take(link: CrewDocument): void {
+  vi.advanceTimersByTime(60_000);
+  applyBooking(link);
+  vi.advanceTimersByTime(60_000);
+}
 
-  takeLater();
+const onlyBooking = (): Booking => db.bookings[0]!;
+
+test('an update that two devices take adds each line once, and keeps what was entered in it', () => {
+  take(shoot());
+  const synced = structuredClone(db);
+  const { id } = onlyBooking();
+
+  take(UPDATE);
   changeRecord('bookings', id, ({ hires, shots }) => {
     hires![0]!.rate = '250';
     shots![0]!.done = true;
@@ -43,7 +48,8 @@ test('an update that two devices take adds each line once, and keeps what was en
   const other = structuredClone(db);
 
   replace(synced);
-  takeLater();
+  // The producer has opened the link's sheet again.
+  take({ ...UPDATE, made: UPDATE.made + 1 });
   const [merged] = mergeDb(db, other).bookings;
   expect(merged?.hires).toMatchObject([{ name: 'Zoe Hart', rate: '250' }, { name: 'Ben Cole' }]);
   expect(merged?.shots).toMatchObject([{ text: 'Gulls', done: true }, { text: 'Ropes' }]);
@@ -53,12 +59,29 @@ test('an update that two devices take adds each line once, and keeps what was en
   expect(merged?.board?.list).toHaveLength(5);
 });
 
-test('a line that was deleted comes back with an id of its own when the same link is taken again', () => {
-  replace(blank());
+test('a line that is deleted and taken again keeps what another device has entered meanwhile', () => {
+  take(shoot());
+  take(UPDATE);
+  const synced = structuredClone(db);
+  const { id } = onlyBooking();
+
+  changeRecord('bookings', id, ({ hires }) => void hires!.shift());
+  vi.advanceTimersByTime(60_000);
+  const typedAt = Date.now();
+  take(UPDATE);
+  const other = structuredClone(db);
+
+  replace(synced);
+  vi.setSystemTime(typedAt);
+  changeRecord('bookings', id, ({ hires }) => void (hires![0]!.rate = '250'));
+  expect(mergeDb(db, other).bookings[0]?.hires).toMatchObject([{ rate: '250' }, { name: 'Ben Cole' }]);
+});
+
+test('two equal lines have ids of their own, also after one of them was deleted', () => {
+  take(shoot());
   const link = shoot({ shots: [{ text: 'Wide' }, { text: 'Wide' }] });
-  applyBooking(link);
-  const { id } = db.bookings[0]!;
-  changeRecord('bookings', id, ({ shots }) => void shots!.shift());
-  applyBooking(link);
-  expect(new Set(db.bookings[0]?.shots?.map(shot => shot.id)).size).toBe(2);
+  take(link);
+  changeRecord('bookings', onlyBooking().id, ({ shots }) => void shots!.shift());
+  take(link);
+  expect(new Set(onlyBooking().shots?.map(({ id }) => id)).size).toBe(2);
 });

@@ -29,18 +29,24 @@ export function applyBooking(snap: CrewDocument): BookingResult | false {
     const { existing, booking } = result;
     const stored = draft.bookings.find(({ id }) => id === booking.id);
     // The user may have taken this link on another device before. What they entered in its new lines there must stay.
-    if (existing && stored)
-      track<Booking>('bookings', stored, existing, unit => isNewLine(unit, existing, booking));
+    const held = existing && lineIds(existing);
+    if (held && stored) track<Booking>('bookings', stored, existing, unit => isNewLine(unit, held, booking));
   });
   return result;
 }
 
 /** Whether a changed unit is a line that the link adds. Its path ends in the line's id. */
-function isNewLine(unit: string, before: Booking, after: Booking): boolean {
+function isNewLine(unit: string, held: ReadonlySet<string>, { shared }: Booking): boolean {
   const id = unit.slice(unit.lastIndexOf('/') + 1);
-  const isSent = ({ shared }: Booking): boolean => Object.hasOwn(shared?.sentLines ?? {}, id);
-  return isSent(after) && !isSent(before);
+  return !held.has(id) && Object.hasOwn(shared?.sentLines ?? {}, id);
 }
+
+const lineIds = ({ hires, shots, deliverables, callSheet, board }: Booking): ReadonlySet<string> =>
+  new Set(
+    [hires, shots, deliverables, callSheet?.schedule, board?.list].flatMap(
+      lines => lines?.map(({ id }) => id) ?? [],
+    ),
+  );
 
 function put(data: Draft<Database>, snap: CrewDocument): BookingResult {
   const result = build(snap, data);

@@ -1,5 +1,5 @@
 /** How values from a link are compared with stored ones. */
-import { groupBy, shortHash, uid } from '../../core/base/text';
+import { groupBy, shortHash } from '../../core/base/text';
 import type { Stakeholder } from '../../core/store/model';
 import { isTime } from '../documents/rules';
 
@@ -53,15 +53,17 @@ export function pairUp<Entry, Old extends Entry>(
 }
 
 /**
- * Returns the id of a line that a link adds. It follows from the link: if two devices take the same one before they sync,
+ * Returns the id of a line that a link adds. It follows from the content: if two devices take the link before they sync,
  * each line is then one line, and not two.
- * @param made when the link was made
- * @param place the list, and the line's place in it
- * @param taken the ids of the lines that the booking has
+ * @param list tells the lines of this list from those of others, also of other bookings
+ * @param taken the ids of the list's lines. The new one is added.
  */
-export function newLineId(made: number, place: string, content: unknown, taken: ReadonlySet<string>): string {
-  const own = `${place}-${shortHash(JSON.stringify([made, content]))}`;
-  return taken.has(own) ? uid() : own;
+export function newLineId(list: string, content: unknown, taken: Set<string>): string {
+  const own = `${list}-${shortHash(JSON.stringify(content))}`;
+  let id = own;
+  for (let copy = 2; taken.has(id); copy++) id = `${own}-${copy}`;
+  taken.add(id);
+  return id;
 }
 
 /** Keys that recognise a person whose name was corrected: the role, with a part of the name or a way to reach them. */
