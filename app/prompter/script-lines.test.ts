@@ -59,7 +59,7 @@ test.each([
   ],
   [
     'a direction between a name and the colon',
-    'ANA: Hi\nBEN (to camera): That’s all',
+    'ANA: Hi\nBEN (turning to the second camera): That’s all',
     'say ANA: Hi,say BEN: That’s all',
   ],
   [
@@ -70,13 +70,13 @@ test.each([
   ['a question in French', 'Est-ce que vous aimez la mer ?', 'say : Est-ce que vous aimez la mer ?'],
   [
     'names in front of the lines of a screenplay',
-    'INT. KITCHEN - DAY\nAna pours coffee.\nBEN: Where’s the milk?',
-    'head : INT. KITCHEN - DAY,dir : Ana pours coffee.,say BEN: Where’s the milk?',
+    'INT. KITCHEN - DAY\nAna pours coffee.\nBEN: Where’s the milk?\n(beat)\nANA: There.',
+    'head : INT. KITCHEN - DAY,dir : Ana pours coffee.,say BEN: Where’s the milk?,dir BEN: (beat),say ANA: There.',
   ],
   [
     'a script typed in capitals throughout',
-    'GOOD EVENING\nTHE HARBOUR IS CLOSED TONIGHT.\nAND NOW, THE WEATHER',
-    'say : GOOD EVENING,say : THE HARBOUR IS CLOSED TONIGHT.,say : AND NOW, THE WEATHER',
+    'HEADLINES\nTHE HARBOUR IS CLOSED TONIGHT.\nAND NOW, THE WEATHER',
+    'head : HEADLINES,say : THE HARBOUR IS CLOSED TONIGHT.,say : AND NOW, THE WEATHER',
   ],
   ['numbered scenes make no screenplay', 'SCENE 1\nAna walks in.', 'head : SCENE 1,say : Ana walks in.'],
   [

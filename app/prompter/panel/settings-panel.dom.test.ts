@@ -84,8 +84,14 @@ test('one speaker’s lines can be chosen, and the choice is the log’s', async
   await press('BOB');
   expect(byId('logs', 'log')?.prompt).toEqual({ focus: 'BOB' });
   expect([changes, summary('show')]).toEqual([['focus'], 'directions dimmed · names shown · BOB’s lines']);
-  changeLog('log', log => void (log.script = buildScript('Next', textToLines('ANA: Hello')) as never));
-  expect(focusOf(byId('logs', 'log'))).toBe('');
+  for (const [text, focus] of [
+    ['ANA: Hello\nCY: Hi', ''],
+    ['Welcome\nBOB: Hi', ''],
+    ['ANA: Hello\nBOB: Hi', 'BOB'],
+  ] as const) {
+    changeLog('log', log => void (log.script = buildScript('Next', textToLines(text)) as never));
+    expect(focusOf(byId('logs', 'log')), text).toBe(focus);
+  }
   show('ANA: Hello');
   expect(summary('show')).toBe('directions dimmed · names shown');
 });
