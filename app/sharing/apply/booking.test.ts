@@ -77,6 +77,13 @@ test('a line that is deleted and taken again keeps what another device has enter
   expect(mergeDb(db, other).bookings[0]?.hires).toMatchObject([{ rate: '250' }, { name: 'Ben Cole' }]);
 });
 
+test('a damaged stripboard holds up no update', () => {
+  take(shoot());
+  changeRecord('bookings', onlyBooking().id, booking => void (booking.board = { list: [null] } as never));
+  take(UPDATE);
+  expect(onlyBooking().board?.list).toHaveLength(5);
+});
+
 test('two equal lines have ids of their own, also after one of them was deleted', () => {
   take(shoot());
   const link = shoot({ shots: [{ text: 'Wide' }, { text: 'Wide' }] });

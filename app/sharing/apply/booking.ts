@@ -1,4 +1,5 @@
 /** Plans and stores what a crew link adds. The rules are in `build.ts`. */
+import { boardOf } from '../../bookings/board';
 import { byId, db, update } from '../../core/store/database';
 import type { Booking, Database, Draft, Stored } from '../../core/store/model';
 import { roomFor } from '../../resources/gear/import/room';
@@ -41,12 +42,11 @@ function isNewLine(unit: string, held: ReadonlySet<string>, { shared }: Booking)
   return !held.has(id) && Object.hasOwn(shared?.sentLines ?? {}, id);
 }
 
-const lineIds = ({ hires, shots, deliverables, callSheet, board }: Booking): ReadonlySet<string> =>
-  new Set(
-    [hires, shots, deliverables, callSheet?.schedule, board?.list].flatMap(
-      lines => lines?.map(({ id }) => id) ?? [],
-    ),
-  );
+function lineIds(booking: Booking): ReadonlySet<string> {
+  const { hires, shots, deliverables, callSheet } = booking;
+  const lists = [hires, shots, deliverables, callSheet?.schedule, boardOf(booking).list];
+  return new Set(lists.flatMap(lines => lines?.map(({ id }) => id) ?? []));
+}
 
 function put(data: Draft<Database>, snap: CrewDocument): BookingResult {
   const result = build(snap, data);
