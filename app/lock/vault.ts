@@ -82,7 +82,7 @@ function contentOf(db: string, extras: SealedValues): Uint8Array<ArrayBuffer> {
     encoder.encode(db),
     encoder.encode(`","extras":${JSON.stringify(extras)}}`),
   ];
-  // Counted loops, because `for…of` takes five times as long for these megabytes.
+  // Counted loops, because `for…of` takes several times as long for these megabytes.
   let escapes = 0;
   for (let i = 0; i < text.length; i++) if (isEscaped(text[i]!)) escapes++;
   const content = new Uint8Array(start.length + text.length + escapes + end.length);
