@@ -217,7 +217,7 @@ function dropOverallEmphasis(lines: ScriptLine[]): void {
   }
 }
 
-/** Splits a paragraph at the soft line breaks before "ANA: Hello". */
+/** Splits a paragraph where a line that was broken with Shift+Enter is followed by one such as "ANA: Hello". */
 function atNames({ text, marks = [], ...rest }: ScriptLine): ScriptLine[] {
   const rows = [...text.matchAll(/\n/g)].map(({ index }) => index + 1);
   const starts = [0, ...rows.filter(row => BEGINS_LINE.test(text.slice(row)))];

@@ -169,7 +169,7 @@ function join(pieces: Piece[]): string {
   return words.join('').replace(/\s+/g, ' ').trim();
 }
 
-/** Whether a row is no continuation of the text above it. "12. September" can continue a sentence. */
+/** Whether a row starts a paragraph, although no space sets it apart. "12. September" can also continue a sentence. */
 const beginsParagraph = (row: string, above: string): boolean =>
   BEGINS_LINE.test(row) && (!/^\d/.test(row) || /^\d/.test(above) || FINISHED.test(above));
 

@@ -93,7 +93,7 @@ function incomingStrips(scenes: CrewDocument['scenes'], dayCount: number): Place
     );
 }
 
-/** The strip gets its id once it is known whether the board has it already. */
+/** Returns a strip without an id. `boardFrom` gives it the id of the earlier strip that it matches, or else a new one. */
 function toStrip(item: SharedStrip): Strip {
   if ('banner' in item) return { id: '', type: 'banner', text: item.banner };
   const { scene, ie, set, tod, desc, cast, pages, kind } = item;

@@ -186,7 +186,7 @@ function withMergedCells(body: Row[], head: string[] | null, width: number): Row
   };
   const isMerged = (column: number): boolean => {
     const values = body.flatMap(({ cells }) => cells[column] || []);
-    // A group can have a single item. If half of them have, the gaps are probably items without a value.
+    // A merged cell can span a single row. If half of the values do, the gaps are probably items without a value.
     const single = body.filter(({ cells }, row) => cells[column] && body[row + 1]?.cells[column]);
     return (
       !!body[0]?.cells[column] &&
