@@ -213,6 +213,21 @@ describe('drawing again', () => {
     press('pointerup');
   });
 
+  test('waits for the release of a press that the page was too busy to handle', async () => {
+    await start(SECTIONS);
+    log = [];
+    vi.useFakeTimers();
+    press('pointerdown');
+    vi.setSystemTime(Date.now() + 900);
+    update(() => {});
+    await Promise.resolve();
+    expect(log).toEqual([]);
+    press('pointerup');
+    page.querySelector('button')?.click();
+    await vi.advanceTimersByTimeAsync(1);
+    expect(log).toEqual(['click', 'end bookings', 'bookings']);
+  });
+
   test('waits for the click of the Space key', async () => {
     await start(SECTIONS);
     log = [];
