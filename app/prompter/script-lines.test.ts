@@ -40,6 +40,22 @@ test.each([
   ['a line without capitals after a name', 'LAYLA: كيف حالك اليوم؟', 'say LAYLA: كيف حالك اليوم؟'],
   ['a role before a colon', 'Presenter: Hello', 'say Presenter: Hello'],
   ['other words before a colon', 'Note: bring the cards', 'say : Note: bring the cards'],
+  ['a name with a colon', 'NARRATOR:\nHello', 'cue NARRATOR: NARRATOR:,say NARRATOR: Hello'],
+  [
+    'notes',
+    'VISUAL: Quay\nANA: Hi\nImage: Rain\nBye\nImage: Sun',
+    'dir : VISUAL: Quay,say ANA: Hi,dir : Image: Rain,say ANA: Bye,dir : Image: Sun',
+  ],
+  [
+    'notes of different sorts, which can be spoken',
+    'Video: three minutes.\nMusic: included.',
+    'say : Video: three minutes.,say : Music: included.',
+  ],
+  [
+    'capitals with a direction behind them',
+    'THANK YOU ALL (smile)\nTO ROSE (raise glass)',
+    'say : THANK YOU ALL (smile),say : TO ROSE (raise glass)',
+  ],
   ['no space after the colon', 'ANA:Hello', 'say : ANA:Hello'],
   ['a long name', `${'A'.repeat(31)}: Hello`, `say : ${'A'.repeat(31)}: Hello`],
   [
@@ -74,6 +90,16 @@ test.each([
     'head : INT. KITCHEN - DAY,dir : Ana pours coffee.,say BEN: Where’s the milk?,dir BEN: (beat),say ANA: There.',
   ],
   [
+    'a title card below names in front of their lines',
+    'INT. SHOP - DAY\nANA: Come in.\nEND CARD',
+    'head : INT. SHOP - DAY,say ANA: Come in.,cue END CARD: END CARD',
+  ],
+  [
+    'a label in a screenplay with names above the lines',
+    'INT. BAR\nANA\nHello.\nNEON SIGN: Open\nANA\nBye.',
+    'head : INT. BAR,cue ANA: ANA,say ANA: Hello.,dir : NEON SIGN: Open,cue ANA: ANA,say ANA: Bye.',
+  ],
+  [
     'a script typed in capitals throughout',
     'HEADLINES\nTHE HARBOUR IS CLOSED TONIGHT.\nAND NOW, THE WEATHER',
     'head : HEADLINES,say : THE HARBOUR IS CLOSED TONIGHT.,say : AND NOW, THE WEATHER',
@@ -85,6 +111,11 @@ test.each([
     'head : 12A. INT. KITCHEN - DAY,dir : Ana walks in.',
   ],
 ])('%s', (_, text, expected) => expect(read(text).join()).toBe(expected));
+
+test('speech in the same paragraph as a label is read', () => {
+  const text = 'VISUAL: The bench\nMy grandfather built it.';
+  expect(analyse({ paras: [{ id: 'a', text }] })[0]?.role).toBe('say');
+});
 
 test('focus and directions decide which words count', () => {
   const text = 'ANA: One two\nBOB: Three\n[four five] six\nPlain';

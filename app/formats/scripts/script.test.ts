@@ -53,9 +53,23 @@ test.each([
       'ALL GO!',
       'LAYLA: كيف حالك اليوم؟',
       'MIKA: こんにちは、ようこそ。',
+      'IDA: (laughs)',
+      'UK (London and Leeds)',
     ],
   ],
-  ['character', ['IDA', "IDA (CONT'D)", 'ÉMILE 2', 'ИВАН', 'GUARDIA Nº 2', '.FORCED SCENE', 'X'.repeat(40)]],
+  [
+    'character',
+    [
+      'IDA',
+      "IDA (CONT'D)",
+      'IDA (to camera)',
+      'ÉMILE 2',
+      'ИВАН',
+      'GUARDIA Nº 2',
+      '.FORCED SCENE',
+      'X'.repeat(40),
+    ],
+  ],
   ['paren', ['(softly)', `(${'x'.repeat(57)})`]],
   ['transition', ['CUT TO:', 'Fade in', 'SMASH CUT:', 'dissolve to black']],
 ])('recognises a %s', (kind, lines) => {
@@ -72,3 +86,13 @@ test('only the line after a character name or a parenthetical is dialogue', () =
     'para',
   ]);
 });
+
+test.each([
+  ['I told you not to call me at', 'work, they can hear us.', 'dialogue'],
+  ['When I was a little girl my father and', 'I drove down this road.', 'dialogue'],
+  ['I told you not to call me.', 'she hangs up', 'para'],
+  ['Not now', 'she hangs up', 'para'],
+  ['I told you not to call me at work', 'She hangs up.', 'para'],
+])('speech that is wrapped stays dialogue: "%s" and "%s"', (speech, below, kind) =>
+  expect(kinds(`IDA\n${speech}\n${below}`).at(-1)).toBe(kind),
+);
