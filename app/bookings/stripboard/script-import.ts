@@ -6,6 +6,7 @@ import { current } from '../../core/store/queries';
 import { button } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { ask, toast } from '../../core/ui/messages';
+import { docxToLines } from '../../formats/scripts/docx';
 import { SAMPLE_SCRIPT } from '../../formats/scripts/script';
 import { boardPlan } from '../board';
 import { saveBoard } from './board-changes';
@@ -26,6 +27,7 @@ export const openImport = (booking: Booking): void =>
       accept: '.docx,.txt,.fountain,.md,.text,text/plain',
     },
     paste: { label: 'Pasted script text', placeholder: 'Or paste the script text here', rows: 5 },
+    readWord: docxToLines,
     actions: (usePasted, use) => [
       button('Use the pasted text', usePasted, 'primary'),
       button('Try a sample script', () => use(SAMPLE_SCRIPT, 'the sample script')),
