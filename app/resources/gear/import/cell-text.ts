@@ -52,7 +52,9 @@ export const withoutAccents = (text: string): string =>
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
     .toLowerCase()
-    .replaceAll('ł', 'l');
+    .replaceAll('ł', 'l')
+    .replaceAll('ø', 'o')
+    .replaceAll('æ', 'ae');
 
 export const isUpperCase = (text: string): boolean =>
   text === text.toUpperCase() && text !== text.toLowerCase();
