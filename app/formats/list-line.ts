@@ -60,7 +60,9 @@ export const LEADING_PRICE = new RegExp(
  */
 export function readDetailLine(line: string): ListLine | null {
   if (line.length > LONGEST_DETAIL) return null;
-  return joinDetails(line.split(/ [-–—|·•] |[,;] /).map(readOneDetail)) ?? readOneDetail(line);
+  // "Qty: 3 £69.00" has nothing between its details.
+  const details = line.split(/ [-–—|·•] |[,;] |(?<= \d{1,3}) (?=[£$€])/);
+  return joinDetails(details.map(readOneDetail)) ?? readOneDetail(line);
 }
 
 /** Joins the details of a line that holds several, such as "Qty 2 — £15.00/day". */
