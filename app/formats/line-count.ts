@@ -52,8 +52,7 @@ export const QUANTITY_WORDS =
 // "Qty 2 - Radio mics"
 const QUANTITY_FIRST = new RegExp(`^(?:${QUANTITY_WORDS})[.:]? ?(\\d{1,3})(?: ?[x×:–-])? (?=\\p{L})`, 'iu');
 const QUANTITY_AFTER = new RegExp(`[ ,(](?:${QUANTITY_WORDS})[.:]? ?(\\d{1,3})\\)?$`, 'i');
-// "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm", "4 x 64 GB" and "2 x 50 1.2" (a lens) are
-// counts.
+// "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm", "4 x 64 GB" and "2 x 50 1.2" are counts.
 const SIZE_BEFORE =
   /^(\d{1,3}) ?[x×] ?(?!\d\d \d\.\d)(?:\1 ?(?:ft|cm|in|['’"”])|\d\d?(?:\.\d+)?(?: |$)(?!(?:x|[cm]?m|[gt]b|k?wh?|k|v|ft|in|inch|kg|lbs?|pin|way|channel|ports?|gm|art)\b))/i;
 // "Silk 12 x 12" and "Cards 4 x 256" are sizes too, but "DJI Mic 2 x 2" is probably two of them.

@@ -31,8 +31,8 @@ function haveOutlineNumbers(lines: string[]): boolean {
 const withoutOutlineNumber = (line: string): string =>
   line.replace(OUTLINE_NUMBER, '').replace(/^\d{1,2} (?=\p{L})/u, '');
 
-// A count before a size: "12 - 40in C-stands" and "2 24-70", but not "50 1.2", a lens. It is one only if most other lines
-// begin with a clear count.
+// A count before a size: "12 - 40in C-stands" and "2 24-70". It is one only if most other lines begin with a clear count.
+// "50 1.2" is a lens.
 const COUNT_OR_SIZE = /^(\d{1,2})(?: [-–—])? (?=\d)(?!\d\.\d\b)/;
 
 function haveCountsBefore(lines: string[]): boolean {
@@ -50,9 +50,9 @@ const haveDashedCounts = (lines: string[]): boolean =>
   );
 
 // "Sigma - 85" is a lens, and "Cage - 120" has a price.
-const NO_COUNT = /(?<!(?:^| )\d\d?) [-–—=] ?(?:[3-9]\d|\d[\d.,]{2,})$/;
+const NO_COUNT = /(?<!(?:^| )\d\d?) [-–—=] ?(?:[2-9]\d|\d[\d.,]{2,})$/;
 
-/** True if some lines have a count behind a dash. "Tripod - 1" and "Tripod - 2" are numbered. */
+/** True if a few lines have a count behind a dash, and the others none. "Tripod - 1" and "Tripod - 2" are numbered. */
 function haveSomeDashedCounts(lines: string[]): boolean {
   const counted = lines.filter(line => DASHED_COUNT.test(line));
   const names = new Set(counted.map(line => line.replace(DASHED_COUNT, '')));
@@ -62,13 +62,14 @@ function haveSomeDashedCounts(lines: string[]): boolean {
 // A bare number at the end, which can be a count ("C-stand 8") or a part of the name ("Zeiss 35").
 const NUMBER_AFTER = / (\d{1,2})$/;
 // "C-stand x 8" needs no rewriting.
-const TIMES_AFTER = / (?:[x×]|qty) \d{1,2}$/i;
+const TIMES_AFTER = / (?:[x×]|[Qq]ty) \d{1,2}$/;
 
 /** True if nearly all lines end in a bare number that is their count, as in "C-stand 8", but not in "Zeiss 35". */
-function haveCountsAfter(all: string[]): boolean {
-  const lines = all.filter(line => !TIMES_AFTER.test(line));
+function haveCountsAfter(lines: string[]): boolean {
   const ends = lines.flatMap(line => Number(NUMBER_AFTER.exec(line)?.[1]) || []);
-  if (ends.length < 4) return false;
+  // "Mavic 3" amid "FX3 x 2" and "Tripod x 1" is one drone.
+  if (ends.length < 4 || lines.filter(line => TIMES_AFTER.test(line)).length * 2 >= lines.length)
+    return false;
   // "Mavic 3" and "Ronin 2" end in their model, and "Case 1" and "Case 2" in their number.
   const names = new Set(lines.map(line => withoutTrailing(line, '0123456789')));
   return (

@@ -46,6 +46,9 @@ test('a title is not a shot', () =>
     'Send Ana the shot list',
   ]));
 
+test('a scene can be titled “shot list”', () =>
+  expect(parseShotList('Scene 4 shot list\nWide').scenes).toMatchObject([{ num: '4', shots: ['Wide'] }]));
+
 test.each([
   'Shot list: dress, rings\nKiss',
   'Shot list kitchen: wide, pan\nKiss',

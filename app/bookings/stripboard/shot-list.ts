@@ -26,7 +26,8 @@ function parseShotLines(text: string, storyDays: boolean): ShotList {
     .split('\n')
     .map(line => line.trim())
     .filter(Boolean);
-  if (TITLE.test(lines[0] ?? '')) lines.shift();
+  const [first = ''] = lines;
+  if (TITLE.test(first) && !isHeading(first)) lines.shift();
   const headings = splitHeadings(lines.filter(isHeading), storyDays);
   for (const line of lines) {
     const heading = isHeading(line) && headings[scenes.length];
