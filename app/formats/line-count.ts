@@ -30,7 +30,7 @@ const MONTH = new RegExp(
 const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|prime|dg|dn|is|usm)\b)/i;
 // "504X, 75mm bowl" is a tripod head.
 const MODEL = /^\d{3}X/;
-// "x2 lavs", but not "x2 extender". A capital X can begin a model: "X5 camera".
+// A count with its "x" in front: "x2 lavs", but not "x2 extender". A capital X can begin a model: "X5 camera".
 const SIGN_FIRST = /^[x×](\d{1,2}) (?!\S*(?:extender|converter)$)/;
 // A label before a quantity: "Batteries: 8x NP-F970", but not "Gaffer tape: 9 rolls".
 const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d|\d+ \p{L}+$)/iu;
@@ -49,7 +49,7 @@ const MAGNIFIER = /convert|extend|zoom|doubl|multipl/i;
 const UNIT_AFTER = new RegExp(`[ ,(](\\d{1,3}) ?(?:${UNIT})\\.?\\)?$`, 'iu');
 export const QUANTITY_WORDS =
   'qty|quantity|anzahl|menge|qté|quantité|cant|cantidad|q\\.?tà|quantità|aantal|qtd|antal|数量';
-// "Qty 2 - Radio mics"
+// A quantity in front, with its label: "Qty 2 - Radio mics".
 const QUANTITY_FIRST = new RegExp(`^(?:${QUANTITY_WORDS})[.:]? ?(\\d{1,3})(?: ?[x×:–-])? (?=\\p{L})`, 'iu');
 const QUANTITY_AFTER = new RegExp(`[ ,(](?:${QUANTITY_WORDS})[.:]? ?(\\d{1,3})\\)?$`, 'i');
 // "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm", "4 x 64 GB" and "2 x 50 1.2" are counts.

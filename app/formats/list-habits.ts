@@ -61,7 +61,7 @@ function haveSomeDashedCounts(lines: string[]): boolean {
 
 // A bare number at the end, which can be a count ("C-stand 8") or a part of the name ("Zeiss 35").
 const NUMBER_AFTER = / (\d{1,2})$/;
-// "C-stand x 8" needs no rewriting.
+// A count behind an "x", which every list can have: "C-stand x 8".
 const TIMES_AFTER = / (?:[x×]|[Qq]ty) \d{1,2}$/;
 
 /** True if nearly all lines end in a bare number that is their count, as in "C-stand 8", but not in "Zeiss 35". */
@@ -170,8 +170,8 @@ function withoutLeaders(lines: string[]): string[] {
   );
 }
 
-// "X2 batteries" and "BATTERIES X2".
-const CAPITAL_SIGN = /^X\d{1,2} | X ?\d{1,2}$/;
+// A count with a capital X: "X2 batteries" and "BATTERIES X2", but not "Insta360 X4".
+const CAPITAL_SIGN = /^X\d{1,2} |(?<!360) X ?\d{1,2}$/;
 
 /** True if most lines have a count with a capital X. "X3 charger" and "X3 case", or "Fuji X10" and "Fuji X20", are models. */
 function haveCapitalSigns(lines: string[]): boolean {

@@ -88,7 +88,7 @@ export function lineFacts(body: Row[], quantityColumn: number): LineFacts[] {
       hasHeadingCapitals(text) &&
       (areCapitalsHeadings || !ACRONYM.test(text)) &&
       (!!meaning.place || !/\d{3}|-\d/.test(text));
-    // "Any questions - call me" above or below the list is no item with a remark.
+    // Within the list, a remark about an item can follow a dash. "Any questions - call me" stands above or below it.
     const isWithin = index > 1 && !afterGap && !!after;
     const talks = isTalk((isWithin ? text.replace(REMARK, '') : text).replace(/\([^()]*\)/g, ''));
     // "CABIN 214" and "see you at 11!" hold numbers that are no model's.
