@@ -12,7 +12,7 @@ import { nowFrames } from './logs';
 import { addLog } from './new-log';
 import { switchLog } from './state';
 import { endTake } from './takes';
-import { carryWithSync, carryTc, rate, RATES } from './timecode';
+import { carryWithSync, carryTc, rate, RATES } from '../core/store/timecode';
 
 const MODES = [
   ['free', 'Free run (camera clock always counts)'],
