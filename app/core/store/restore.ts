@@ -16,13 +16,14 @@ import {
   type CalendarLink,
   type Database,
   type Draft,
+  type LogNote,
   type Stored,
   type Timed,
   type TimecodeLog,
 } from './model';
 import { isObject } from '../base/value';
 import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
-import { isRecord, normalise, time } from './shape';
+import { isRecord, normalise, noteTime, time } from './shape';
 import { editTime, lastEdit, newestIn, newestOf, outrank } from './stamps';
 
 const OBJECTS: string[] = [...SETTING_NAMES, 'deleted'];
@@ -46,7 +47,10 @@ function markGone(before: Database, after: Draft<Database>, at: number): void {
   const logs = new Map(before.logs.map(log => [log.id, log]));
   for (const log of after.logs) {
     const there = new Set(log.notes.map(note => note.id));
-    const gone = (logs.get(log.id)?.notes ?? []).filter(note => note.id && !there.has(note.id));
+    const isMarked = (note: LogNote): boolean => time(log.dead?.[note.id]) > noteTime(note);
+    const gone = (logs.get(log.id)?.notes ?? []).filter(
+      note => note.id && !there.has(note.id) && !isMarked(note),
+    );
     if (gone.length) log.dead = { ...log.dead, ...Object.fromEntries(gone.map(note => [note.id, at])) };
   }
 }
