@@ -325,6 +325,8 @@ export interface BookingShared {
   readonly contacts?: readonly string[];
   readonly producer?: { readonly name?: string; readonly business?: string } | null;
   readonly sent?: SentDetails;
+  /** The id of the venue that the link gave the booking last, or "". Missing on older marks. */
+  readonly venueId?: string;
   /** What the link supplied last for each of its lines, by the line's id. Missing on older marks. */
   readonly sentLines?: Readonly<Record<string, SentDetails>>;
   /** The contacts as the link supplied them last. Missing on older marks. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changePart, changeRecord, db, replace, setSealed } from '../../core/store/database';
+import { remove } from '../../core/store/delete';
 import { mergeDb } from '../../core/store/merge';
 import { blank, type Booking, type SceneStrip } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
@@ -91,4 +92,53 @@ test('two equal lines have ids of their own, also after one of them was deleted'
   changeRecord('bookings', onlyBooking().id, ({ shots }) => void shots!.shift());
   take(link);
   expect(new Set(onlyBooking().shots?.map(({ id }) => id)).size).toBe(2);
+});
+
+const HALL = { venue: 'Town Hall', address: '2 High St, Perth' };
+
+test.each([
+  ['first', {}],
+  ['second', {}],
+  ['second', { venueId: undefined }],
+])('of two episodes at one venue, the %s moves away and back without the other one', (moving, olderMark) => {
+  take(shoot({ ref: 'first' }));
+  take(shoot({ ref: 'second' }));
+  const [old] = db.venues;
+  for (const { id } of db.bookings)
+    changeRecord('bookings', id, ({ shared }) => void Object.assign(shared!, olderMark));
+  const placeOf = (ref: string) => {
+    const booking = db.bookings.find(({ shared }) => shared?.ref === ref);
+    return [db.venues.find(({ id }) => id === booking?.venueId)?.name, booking?.address];
+  };
+
+  take(shoot({ ref: moving, location: HALL }));
+  expect(placeOf(moving)).toEqual(['Town Hall', '2 High St, Perth']);
+  expect(placeOf(moving === 'first' ? 'second' : 'first')).toEqual(['Pier 4', '1 Quay St, Leith']);
+  expect(db.venues).toMatchObject([old, { name: 'Town Hall', hospital: '' }]);
+
+  take(shoot({ ref: moving }));
+  expect(placeOf(moving)).toEqual(['Pier 4', '1 Quay St, Leith']);
+  expect(db.venues).toHaveLength(2);
+});
+
+test('two devices that take a move make one venue, and what was entered in it stays', () => {
+  take(shoot());
+  const synced = structuredClone(db);
+  const move = shoot({ location: HALL });
+  take(move);
+  const id = onlyBooking().venueId!;
+  changeRecord('venues', id, venue => void (venue.contact = 'Ask for Jo'));
+  const other = structuredClone(db);
+
+  replace(synced);
+  take(move);
+  const merged = mergeDb(db, other);
+  expect(merged.bookings).toMatchObject([{ venueId: id }]);
+  expect(merged.venues).toMatchObject([{ name: 'Pier 4' }, { id, contact: 'Ask for Jo' }]);
+
+  // After a deletion, the link makes the venue afresh. A device that hasn't synced yet doesn't fill in the old contact.
+  remove('venues', id);
+  take(move);
+  expect(mergeDb(db, other).venues[1]).toMatchObject({ id, name: 'Town Hall' });
+  expect(mergeDb(db, other).venues[1]).not.toHaveProperty('contact');
 });

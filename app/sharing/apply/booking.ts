@@ -1,7 +1,7 @@
 /** Plans and stores what a crew link adds. The rules are in `build.ts`. */
 import { boardOf } from '../../bookings/board';
 import { byId, db, update } from '../../core/store/database';
-import type { Booking, Database, Draft, Stored } from '../../core/store/model';
+import type { Booking, Database, Draft, Stored, Venue } from '../../core/store/model';
 import { roomFor } from '../../resources/gear/import/room';
 import type { CrewDocument } from '../documents/crew';
 import { build, type BookingResult } from './build';
@@ -27,11 +27,14 @@ export function applyBooking(snap: CrewDocument): BookingResult | false {
   let result!: BookingResult;
   update((draft, track) => {
     result = put(draft, snap);
-    const { existing, booking } = result;
+    const { existing, booking, venue } = result;
     const stored = draft.bookings.find(({ id }) => id === booking.id);
     // The user may have taken this link on another device before. What they entered in its new lines there must stay.
     const held = existing && lineIds(existing);
     if (held && stored) track<Booking>('bookings', stored, existing, unit => isNewLine(unit, held, booking));
+    // The same holds for a new venue, but not for what was in it before it was deleted.
+    const made = venue && !venue.before && draft.venues.find(({ id }) => id === venue.record.id);
+    if (made) track<Venue>('venues', made, { id: made.id, updatedAt: draft.deleted[made.id] }, () => true);
   });
   return result;
 }

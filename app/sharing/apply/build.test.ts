@@ -160,10 +160,46 @@ describe('venue', () => {
     });
   });
 
-  test('the user’s choice of another venue stays', () => {
-    const venues = [{ id: 'mine' }, FIRST.venue!.record];
-    const { booking } = build(shoot(), { bookings: [{ ...FIRST.booking, venueId: 'mine' }], venues });
+  const PIER = { venue: 'Pier 4', address: '1 Quay St, Leith' };
+  const HALL = { venue: 'Town Hall', address: '2 High St, Perth' };
+
+  test.each([
+    ['a corrected name', PIER, { ...PIER, venue: 'Pier 4a' }, true, PIER.address],
+    ['a postcode', PIER, { ...PIER, address: '1 Quay St, Leith EH6' }, true, '1 Quay St, Leith EH6'],
+    ['a first address', { venue: 'Pier 4' }, PIER, true, PIER.address],
+    ['no place', PIER, {}, true, PIER.address],
+    ['another name and address', PIER, HALL, false, HALL.address],
+    ['another name and no address', PIER, { venue: 'Town Hall' }, false, ''],
+    ['another name, where neither has an address', { venue: 'TBC' }, { venue: 'Town Hall' }, false, ''],
+    ['only another address', PIER, { address: HALL.address }, false, HALL.address],
+  ])('an update with %s', (_, before, location, isSame, address) => {
+    const first = add({ location: before });
+    const { booking, venue } = update({ location }, {}, first);
+    expect(booking.venueId === first.booking.venueId).toBe(isSame);
+    expect(booking.venueId).toBe(isSame ? first.venue?.record.id : venue?.record.id);
+    expect(booking.address ?? '').toBe(address);
+  });
+
+  test('what the user has corrected in a venue makes it no other place, and doesn’t hold up a move', () => {
+    const address = '1 Quay Street, Leith EH6 6DB';
+    const corrected = { name: 'Pier 4, sea side', address };
+    const same = update({ location: PIER }, { address }, FIRST, corrected);
+    expect(same.booking).toMatchObject({ address, venueId: FIRST.booking.venueId });
+    expect(same.venue?.record).toMatchObject(corrected);
+    const moved = update({ location: HALL }, { address }, FIRST, corrected);
+    expect(moved).toMatchObject({ kept: [], booking: { address: HALL.address } });
+  });
+
+  test.each([
+    ['stays', {}],
+    ['stays if the mark is older', { venueId: undefined }],
+  ])('the user’s choice of another venue %s', (_, mark) => {
+    const edited = { ...FIRST.booking, venueId: 'mine', shared: { ...FIRST.booking.shared, ...mark } };
+    const data = { bookings: [edited], venues: [{ id: 'mine', name: 'Barn' }, FIRST.venue!.record] };
+    const { booking, venue, kept } = build(shoot({ location: HALL }), data);
     expect(booking.venueId).toBe('mine');
+    expect(kept).toEqual(['the venue']);
+    expect(venue?.record.name).toBe('Town Hall');
   });
 
   test.each([

@@ -13,7 +13,7 @@ import { mergeContacts, type SentContact } from './contacts';
 import { taker, type DetailTaker } from './details';
 import { mergeDeliverables, mergeHires, mergeSchedule, mergeShots } from './lines';
 import { mergeNotes } from './notes';
-import { venueFrom, type VenuePlan } from './venue';
+import { isElsewhere, leaveVenue, venueFrom, type VenuePlan } from './venue';
 
 export interface BookingResult {
   /** The booking as it would be stored. */
@@ -39,7 +39,8 @@ export const UNTITLED = 'Shared shoot';
 const LONGEST = 366;
 
 export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'venues'>): BookingResult {
-  const existing = snap.ref ? data.bookings.find(({ shared }) => shared?.ref === snap.ref) : undefined;
+  const stored = snap.ref ? data.bookings.find(({ shared }) => shared?.ref === snap.ref) : undefined;
+  const existing = stored && leaveVenue(stored, snap.location, data.venues);
   const earlier = existing?.shared;
   const sender = producerOf(snap);
   const from = fromLine(sender);
@@ -50,7 +51,10 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
   const kept: string[] = [];
   const { take, sent } = taker(earlier?.sent, kept);
   const { endDate, ...basics } = takeBasics(take, snap, lastDay, existing);
-  const venue = venueFrom(snap, data.venues, from, kept);
+  const current = data.venues.find(({ id }) => id === existing?.venueId);
+  // The user chose this venue, or the booking would have left it.
+  if (current && isElsewhere(current, snap.location)) kept.push('the venue');
+  const venue = venueFrom(snap, data.venues, current, from, kept);
   const callSheet = takeCallSheet(take, snap, existing?.callSheet);
   const breaks = takeBreak(take, snap.call.breaks, existing);
 
@@ -64,7 +68,6 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
   const contacts = mergeContacts(snap, sender, existing);
   const notes = mergeNotes(snap, extraLines(snap, lastDay, type), existing);
   const { board, strips, sentStrips, ownStrips } = mergeBoard(snap, lastDay, existing);
-  const hasOwnVenue = data.venues.some(({ id }) => id === existing?.venueId);
 
   const now = Date.now();
   const { endDate: _, ...base }: Omit<Booking, 'date'> = existing ?? {
@@ -79,7 +82,7 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
     ...basics,
     ...(endDate && { endDate }),
     ...breaks,
-    ...(venue && !hasOwnVenue && { venueId: venue.record.id }),
+    ...(venue && !current && { venueId: venue.record.id }),
     ...(board && { board }),
     stakeholders: contacts.stakeholders,
     hires: hires.lines,
@@ -95,6 +98,7 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
       at: earlier?.at || now,
       updated: existing ? now : 0,
       made: snap.made,
+      venueId: venue?.record.id ?? earlier?.venueId ?? '',
       ...notes.mark,
       ...contacts.mark,
       sent,
@@ -111,7 +115,7 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
     },
     updatedAt: now,
   };
-  return { booking, venue, existing, from, people: contacts.people, kept, ownStrips };
+  return { booking, venue, existing: stored, from, people: contacts.people, kept, ownStrips };
 }
 
 /** The two dates are one detail, and so are the two times: half from the user and half from the link could be nonsense. */
