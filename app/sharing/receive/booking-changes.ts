@@ -3,6 +3,7 @@ import { boardPlan, fmtEighths, isScene } from '../../bookings/board';
 import { ownCallTime } from '../../bookings/lists/confirmation';
 import { fmtLong, fmtShort } from '../../core/base/dates';
 import { capitalise, joinWithDots, groupBy, typedLines } from '../../core/base/text';
+import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import type { BookingResult } from '../apply/build';
 import { same } from '../apply/compare';
@@ -94,8 +95,11 @@ export function changesOf(before: Booking, { booking: after, venue }: BookingRes
     now: venue?.record[field] ?? '',
   }));
   const newlyLinked = !!venue?.before && before.venueId !== after.venueId;
+  // The shoot has moved to a place of which the link has only the address.
+  const left = after.venueId ? undefined : byId('venues', before.venueId);
   return [
     ...(newlyLinked ? [{ label: 'Venue', was: '', now: venue.record.name ?? '' }] : []),
+    ...(left ? [{ label: 'Venue', was: left.name ?? '', now: '' }] : []),
     ...[...details, ...venueDetails].filter(({ was, now }) => !same(was, now)),
     ...LISTS.flatMap(([label, lines]) => lineChanges(label, lines(before), lines(after))),
   ];

@@ -131,6 +131,8 @@ describe('a shoot', () => {
     previewBooking(shoot({ call: { general: '07:30' }, location: { venue: 'Pier 4', parking: 'Gate B' } }));
     expect(changes()).toEqual([]);
     expect(shown()).toContain('Nothing in this link is new to the booking.');
+    previewBooking(shoot({ call: { general: '07:30' }, location: { address: '9 Mill Lane' } }));
+    expect(changes()).toEqual(['Venue', 'removed: Pier 4', 'Address', 'new: 9 Mill Lane']);
   });
 
   test('says first of all that it is older than the last one, or that its sender is unconfirmed', async () => {
