@@ -36,10 +36,13 @@ export function isTalk(text: string): boolean {
 const REMARK = new Set(
   splitWordList(
     `is, isnt, are, was, it, its, theyre, has, needs, doesnt, ist, sind, braucht, fehlt, est, manque, esta, falta, manca,
-      heeft, mist`,
+      heeft`,
   ),
 );
 
+/** Dutch for "lacks a leg". A "Mist filter" is an item. */
+const LACKS = /^mist (?:een|de|het) /i;
+
 /** Whether a line needs another one before it to make sense, such as "needs a new plate". */
 export const startsLikeRemark = (text: string): boolean =>
-  text.includes(' ') && REMARK.has(withoutAccents(wordsOf(text)[0] ?? ''));
+  (text.includes(' ') && REMARK.has(withoutAccents(wordsOf(text)[0] ?? ''))) || LACKS.test(text);
