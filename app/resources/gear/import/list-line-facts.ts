@@ -154,7 +154,7 @@ function findMakers(body: Row[]): Set<Row> {
   return isGrouped ? makers : new Set();
 }
 
-/** Their sets can have a number, as in "Zeiss CP.2" and "Samyang T1.5". A "Sony FX3" is a camera with its lenses below it. */
+/** Sets by these makers can have a number: "Zeiss CP.2", "Samyang T1.5". "Sony FX3" is a camera with its lenses below it. */
 const LENS_MAKER = /^(?:zeiss|cooke|sigma|samyang|rokinon|tamron)/i;
 
 /** Finds "Zeiss CP.2" above indented lines such as "35mm", which name nothing on their own. */

@@ -40,7 +40,7 @@ const REMARK = new Set(
   ),
 );
 
-/** Dutch for "lacks a leg". A "Mist filter" is an item. */
+/** "Mist een poot" is Dutch for "lacks a leg". "Mist filter" is an item. */
 const LACKS = /^mist (?:een|de|het) /i;
 
 /** Whether a line needs another one before it to make sense, such as "needs a new plate". */
