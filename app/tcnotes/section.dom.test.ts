@@ -266,8 +266,13 @@ test('a note’s timecode is typed, or taken from the running clock', async () =
   await userEvent.keyboard('{Enter}');
   expect(notes()).toEqual([['01:02:03:00', 'A']]);
 
-  wait(4);
   await press('01:02:03:00');
+  await box.fill('01:02:0412');
+  await press('Save');
+  expect(notes()).toEqual([['01:02:04:12', 'A']]);
+
+  wait(4);
+  await press('01:02:04:12');
   await press('Stamp now');
   expect(notes()).toEqual([['01:00:04:00', 'A']]);
 
@@ -290,7 +295,8 @@ test('an unsynced note from after midnight gets a timecode behind the evening’
     }),
   );
   await press('unsynced');
-  await page.getByRole('textbox', { name: 'Timecode' }).fill('01:00:00:00');
+  // A phone's number pad has no colon.
+  await page.getByRole('textbox', { name: 'Timecode' }).fill('010000');
   await press('Save');
   expect(texts('.tc-at')).toEqual(['23:00:00:00', '01:00:00:00']);
 });
