@@ -232,6 +232,20 @@ test('buttons and pointer stay once a countdown is stopped', () => {
   ]);
 });
 
+test('however the script is mirrored, the speed buttons stay free while it runs', () => {
+  openPrompter('log', { controls: false });
+  key('r');
+  root().classList.add('away');
+  for (const mirror of [false, true])
+    for (const flip of [false, true]) {
+      openedPrompter()?.cmd('set', { key: 'mirror', value: mirror });
+      openedPrompter()?.cmd('set', { key: 'flip', value: flip });
+      const { right } = find('.pr-corner').getBoundingClientRect();
+      for (const words of ['.pr-left', '.pr-rec'])
+        expect(find(words).getBoundingClientRect().left, `${words} ${mirror} ${flip}`).toBeGreaterThan(right);
+    }
+});
+
 test('it follows the stored script', () => {
   openPrompter('log');
   openedPrompter()?.cmd('goto', lineId(6));
