@@ -37,7 +37,7 @@ unsynced  -"wow"
 });
 
 test('the notes as a spreadsheet, in which no note can become a formula', () => {
-  expect(asCsv(log)).toBe(`Timecode,Note,Script line,Captured
+  expect(asCsv(log)).toBe(`\uFEFFTimecode,Note,Script line,Captured
 01:00:00;00,"▶ Take 3 [0:42] ✕ No good","",2026-03-02T09:00:00.000Z
 ,"'-""wow""","","'=1+1"
 00:01:00;02,"Late","One more",""

@@ -44,5 +44,6 @@ export function asCsv(log: TimecodeLog): string {
       PLAIN_TIME.test(at) ? at : csvText(at),
     ].join(',');
   });
-  return ['Timecode,Note,Script line,Captured', ...rows, ''].join('\n');
+  // The byte-order mark tells a spreadsheet that the file is UTF-8.
+  return ['\uFEFFTimecode,Note,Script line,Captured', ...rows, ''].join('\n');
 }
