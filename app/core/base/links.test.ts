@@ -45,6 +45,8 @@ test.each([
   ['+1 (020) 555', '+1020555'],
   // Italian numbers keep their zero.
   ['+39 (0)6 1234', '+39061234'],
+  ['٠٥٠ ١٢٣ ٤٥٦٧', '0501234567'],
+  ['＋８１ ３-１２３４-５６７８', '+81312345678'],
 ])('%s dials %s', (typed, dialled) => {
   expect([telUrl(typed), smsUrl(typed)]).toEqual([`tel:${dialled}`, `sms:${dialled}`]);
 });

@@ -1,5 +1,6 @@
 /** Builds links that leave the app. Untrusted text is encoded or refused here. */
 import { GOOGLE_MAPS } from '../settings';
+import { withLatinDigits } from './text';
 
 /**
  * Encodes text for a URL. Use it in place of `encodeURIComponent`, which throws on a lone surrogate: that is left when text
@@ -12,9 +13,15 @@ export const mapsUrl = (address: string): string =>
 
 export const telUrl = (phone: string): string => `tel:${dialled(phone)}`;
 
-/** "+44 (0)20" has a zero that is only dialled without the country code. Italian numbers keep it. */
+/**
+ * "+44 (0)20" has a zero that is only dialled without the country code. Italian numbers keep it. The digits can be Arabic
+ * or, as the plus sign, of full width.
+ */
 const dialled = (phone: string): string =>
-  phone.replace(/^(\s*(?:\+|00)(?!39)[^(]*)\(0\)/, '$1').replace(/[^\d+]/g, '');
+  withLatinDigits(phone)
+    .replaceAll('＋', '+')
+    .replace(/^(\s*(?:\+|00)(?!39)[^(]*)\(0\)/, '$1')
+    .replace(/[^\d+]/g, '');
 
 /** Returns a typed address as an http or https URL, or "" if it isn't one. */
 export function safeUrl(typed: string | null | undefined): string {

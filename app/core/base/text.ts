@@ -17,6 +17,16 @@ export function shortHash(text: string): string {
 export const withoutDeceptiveCharacters = (text: string): string =>
   text.replace(/[\p{Bidi_Control}\p{Surrogate}]/gu, '');
 
+/** Replaces the digits of other scripts with 0 to 9. */
+export const withLatinDigits = (text: string): string =>
+  text.replace(/\p{Nd}/gu, digit => {
+    // Unicode stores each script's digits in order from zero, so the distance from the start of the run is the value.
+    const point = digit.codePointAt(0) ?? 0;
+    let zero = point;
+    while (/\p{Nd}/u.test(String.fromCodePoint(zero - 1))) zero--;
+    return String((point - zero) % 10);
+  });
+
 /** Splits text into trimmed lines, dropping blank ones. */
 export const typedLines = (text: string | null | undefined): string[] =>
   (text ?? '')

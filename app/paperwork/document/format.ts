@@ -44,13 +44,3 @@ export function latinFormats(locale?: string): Formats {
     date: day => (day && ISO_DAY.test(day) ? dates.format(parseISO(day)) : (day ?? '')),
   };
 }
-
-/** Replaces the digits of other scripts in text that is already formatted. */
-export const withLatinDigits = (text: string): string =>
-  text.replace(/\p{Nd}/gu, digit => {
-    // Unicode stores each script's digits in order from zero, so the distance from the start of the run is the value.
-    const point = digit.codePointAt(0) ?? 0;
-    let zero = point;
-    while (/\p{Nd}/u.test(String.fromCodePoint(zero - 1))) zero--;
-    return String((point - zero) % 10);
-  });

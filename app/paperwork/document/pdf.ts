@@ -1,4 +1,5 @@
 /** A quote or invoice as input for the PDF writer. The writer itself isn't imported, so callers can load it lazily. */
+import { withLatinDigits } from '../../core/base/text';
 import type { PdfBlock, PdfDocument } from '../../formats/pdf/make';
 import { isPaid, isVoid } from './calc';
 import {
@@ -15,7 +16,7 @@ import {
   totalRows,
   VOID_NOTICE,
 } from './content';
-import { latinFormats, withLatinDigits } from './format';
+import { latinFormats } from './format';
 import type { Snapshot } from './snapshot';
 
 export const pdfDocument = (doc: Snapshot): PdfDocument => ({

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { fmtDate } from '../../core/base/dates';
+import { withLatinDigits } from '../../core/base/text';
 import { readCode } from '../../qr/fixtures/read-code';
 import { qrSvg } from '../../qr/svg';
 import { payContext } from './content';
 import { INVOICE } from './fixtures/invoice';
-import { fmt, fmtPrice, latinFormats, withLatinDigits } from './format';
+import { fmt, fmtPrice, latinFormats } from './format';
 import { pdfBlocks } from './pdf';
 import { readSnapshot } from './read-snapshot';
 import { renderDoc } from './render';
