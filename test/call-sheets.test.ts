@@ -61,6 +61,16 @@ test('the page, the PDF, the web page and the printout say the same things in th
   expect(await saved.locator(content).allTextContents()).toEqual(shown);
 });
 
+test('on an Arabic device, a PDF of Latin text has no missing characters', async () => {
+  const page = await openApp(
+    await device({ locale: 'ar-EG', data: shoots({ ...ONE_DAY, endDate: '2031-06-11' }) }),
+  );
+  await openSheet(page, /Spring/);
+  const text = pdfPages((await download(page, 'Save PDF')).bytes).join('\n');
+  expect(text).toContain('Tuesday, 10 June 2031 – Wednesday, 11 June 2031');
+  expect(text).not.toContain('?');
+});
+
 test('a long sheet fits a phone, prints everyone, and reads as sent on a device in another language and zone', async () => {
   const shoot = shoots(FIVE_DAYS);
   const profile = { ...shoot.profile, business: 'Medienproduktionsgesellschaft Lind' };

@@ -1,7 +1,7 @@
 /** Gathers everything a call sheet shows. Every form of the sheet, and the crew link, reads it from here. */
 import { ownCallTime, crewStateOf, type Person } from '../../bookings/lists/confirmation';
 import { hiredPeople, rentalsOf } from '../../bookings/lists/lines';
-import { ISO_DAY, fmtTime, noonOf } from '../../core/base/dates';
+import { ISO_DAY, fmtLong, fmtTime, noonOf } from '../../core/base/dates';
 import { by, joinWithDots, typedLines } from '../../core/base/text';
 import { byId, db } from '../../core/store/database';
 import type { Booking, Profile, Rental, ScheduleLine, Venue } from '../../core/store/model';
@@ -44,6 +44,7 @@ export interface CallSheetData {
   schedule: (ScheduleLine & { date: string })[];
   /** The days that the schedule is grouped by. */
   days: string[];
+  dateText: typeof fmtLong;
   producer: string;
   producerLine: string;
   generalCall: string;
@@ -78,6 +79,7 @@ export function callSheetData(
     address: typedLines(b.address || v?.address).join(', '),
     schedule,
     days: multiDay(b) ? [...new Set([b.date, ...schedule.map(({ date }) => date)])].sort() : [b.date],
+    dateText: fmtLong,
     producer,
     producerLine: joinWithDots(producer, p.phone, p.email),
     generalCall,

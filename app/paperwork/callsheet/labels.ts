@@ -29,5 +29,5 @@ export const kitCounts = (kit: Map<string, number>): string =>
 export const rentedLine = (rentals: readonly Rental[]): string =>
   rentals.map(({ item = '', from }) => (from ? `${item} (${from})` : item)).join(', ');
 
-export const footerLine = (producerLine: string): string =>
-  `Produced by ${producerLine} · Made with Zarn on ${new Date().toLocaleDateString()}`;
+export const footerLine = (producerLine: string, today = new Date().toLocaleDateString()): string =>
+  `Produced by ${producerLine} · Made with Zarn on ${today}`;

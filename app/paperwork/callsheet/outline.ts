@@ -1,5 +1,4 @@
 /** The content of a call sheet in reading order. The document and the PDF both render this, so they can't disagree. */
-import { fmtLong } from '../../core/base/dates';
 import { mapsUrl } from '../../core/base/links';
 import { VENUE_DETAILS } from '../../core/base/venue-details';
 import type { CallSheetData } from './data';
@@ -97,11 +96,11 @@ const mapRow = (address: string): OutlineRow => ({
   href: mapsUrl(address),
 });
 
-const schedule = ({ b, days, schedule }: CallSheetData): OutlineBlock[] =>
+const schedule = ({ b, days, schedule, dateText }: CallSheetData): OutlineBlock[] =>
   days.flatMap((day): OutlineBlock[] => {
     const lines = multiDay(b) ? schedule.filter(({ date }) => date === day) : schedule;
     return [
-      { type: 'day', text: multiDay(b) && lines.length ? fmtLong(day) : '' },
+      { type: 'day', text: multiDay(b) && lines.length ? dateText(day) : '' },
       table(
         'schedule',
         lines.map(({ time, item = '' }) => [time || '—', item]),
@@ -109,12 +108,12 @@ const schedule = ({ b, days, schedule }: CallSheetData): OutlineBlock[] =>
     ];
   });
 
-function scenes({ b }: CallSheetData): OutlineBlock[] {
+function scenes({ b, dateText }: CallSheetData): OutlineBlock[] {
   const { days, cast, castLine } = sceneDays(b);
   const labelled = needsDayLabel(days, multiDay(b));
   return [
     ...days.flatMap((day): OutlineBlock[] => [
-      { type: 'day', text: labelled ? sceneDayLabel(day) : '' },
+      { type: 'day', text: labelled ? sceneDayLabel(day, dateText) : '' },
       table(
         'scenes',
         day.scenes.map(scene => sceneRow(scene, cast)),

@@ -1,20 +1,38 @@
 /** The call sheet as input for the PDF writer. */
+import { parseISO, timeOfDay, todayISO } from '../../core/base/dates';
+import { withLatinDigits } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import type { PdfBlock, PdfDocument } from '../../formats/pdf/make';
+import { isLatin } from '../document/format';
 import { CHECK_NOTICE } from './check-notice';
-import { callSheetData } from './data';
+import { callSheetData, type CallSheetData } from './data';
 import { dateLabel, footerLine, sheetTitle, versionLabel } from './labels';
 import { COLUMNS, isShown, outline, timeBoxes, type OutlineBlock, type SheetSection } from './outline';
 
+/** The PDF fonts are Latin only. A date or time in another script would print as "?". */
+const inLatin = (local: string, replacement: string): string =>
+  isLatin(local) ? withLatinDigits(local) : replacement;
+
+/** Replaces the formats of a device whose language has another script. */
+function withLatinDates(data: CallSheetData): CallSheetData {
+  return {
+    ...data,
+    dateText: day =>
+      inLatin(data.dateText(day), parseISO(day).toLocaleDateString('en-GB', { dateStyle: 'full' })),
+    sunTime: when => inLatin(data.sunTime(when), timeOfDay(when.getTime())),
+  };
+}
+
 export function callSheetPdf(booking: Booking): PdfDocument {
-  const data = callSheetData(booking);
+  const data = withLatinDates(callSheetData(booking));
+  const today = inLatin(new Date().toLocaleDateString(), todayISO());
   // The PDF fonts have no arrow, and the fallback ">" reads badly between two dates.
-  const dates = dateLabel(booking).replace('→', '–');
+  const dates = dateLabel(booking, data.dateText).replace('→', '–');
   const subtitle = [booking.client, dates, versionLabel(data.cs)].filter(Boolean).join('   ·   ');
   return {
     title: sheetTitle(booking),
     fit: true,
-    footer: footerLine(data.producerLine),
+    footer: footerLine(data.producerLine, today),
     blocks: [
       { type: 'title', text: booking.title },
       { type: 'subtitle', text: subtitle },

@@ -48,8 +48,8 @@ export const sceneRow = (
   fmtEighths(strip.eighths),
 ];
 
-export const sceneDayLabel = ({ n, date, eighths }: SceneDay): string =>
-  joinWithDots(`Day ${n}`, date && fmtLong(date), formatPages(eighths));
+export const sceneDayLabel = ({ n, date, eighths }: SceneDay, dateText = fmtLong): string =>
+  joinWithDots(`Day ${n}`, date && dateText(date), formatPages(eighths));
 
 /** A label is redundant only when the scenes are those of a one-day shoot's only day. */
 export const needsDayLabel = ([first, ...more]: SceneDay[], isMultiDay: boolean): boolean =>
