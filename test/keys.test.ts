@@ -70,7 +70,7 @@ const LISTS: [name: string, open?: (page: Page) => Promise<void>][] = [
   ],
 ];
 
-test('one more press after a ✕ removes nothing after a click, and only the next row of the list after a key', async () => {
+test('one more press after a ✕ removes nothing after a click, and after a key only the next row, which is announced', async () => {
   const page = await openApp(await device({ data: DATA, viewport: { ...DESK, height: 400 } }));
   page.on('dialog', dialog => void dialog.accept());
   for (const [name, open] of LISTS) {
@@ -85,8 +85,17 @@ test('one more press after a ✕ removes nothing after a click, and only the nex
       return [own, (await page.locator('[data-removes]').count()) - own];
     };
 
+    const expectToHear = async (row: string): Promise<void> => {
+      // Screen readers announce the payment's toast.
+      if (name === 'Remove payment') return;
+      await expect
+        .poll(() => page.locator('#sr-live').textContent(), { message: name })
+        .toMatch(new RegExp(`^Removed, .*${row}$`));
+    };
+
     await icons.last().click();
     await expect.poll(rows, { message: name }).toEqual([3, others]);
+    await expectToHear('Four');
     for (const key of ['Space', 'Enter']) await page.keyboard.press(key);
     expect(await rows(), name).toEqual([3, others]);
 
@@ -95,6 +104,7 @@ test('one more press after a ✕ removes nothing after a click, and only the nex
       await page.keyboard.press('Enter');
       await expect.poll(rows, { message: name }).toEqual([left, others]);
     }
+    await expectToHear('Three');
   }
 });
 

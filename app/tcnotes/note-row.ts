@@ -49,7 +49,7 @@ export function noteRow(logId: string, { id, kind, text: first = '' }: LogNote):
     removeIcon(
       'Delete note',
       () => deleteNote(logId, id),
-      { list: 'notes' },
+      { list: 'notes', what: () => `${stampText(note.frames, log)} ${box.value}` },
       { class: 'btn ghost icon tc-remove', 'data-fk': `remove:${id}` },
     ),
     (note.quote || isTake) &&

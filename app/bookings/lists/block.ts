@@ -25,4 +25,10 @@ export const removeButton = (
   label: string,
   line: { id: string; text: string },
   remove: () => void,
-): HTMLElement => removeIcon(nameFor(label, line.text), remove, { list }, { 'data-fk': `remove:${line.id}` });
+): HTMLElement =>
+  removeIcon(
+    nameFor(label, line.text),
+    remove,
+    { list, what: () => line.text },
+    { 'data-fk': `remove:${line.id}` },
+  );

@@ -33,7 +33,7 @@ export function keepLostText(text: string, about: string): void {
     { class: 'lost-entry' },
     labelled(about, box),
     button('Copy', () => copyText(box.value), 'small', { 'aria-label': nameFor('Copy', about) }),
-    removeIcon(nameFor('Dismiss', about), () => dismiss(entry), { list: 'lost text' }),
+    removeIcon(nameFor('Dismiss', about), () => dismiss(entry), { list: 'lost text', what: () => about }),
   );
   list.append(entry);
   const page = document.getElementById('page');

@@ -1,7 +1,8 @@
 /** The ✕ that removes a row of a list. */
 import { h, type Attributes } from '../base/element';
+import { nameFor } from './components';
 import { withMarks } from './marks';
-import { ask } from './messages';
+import { announce, ask } from './messages';
 import { guardDoubleTap } from './tap-guard';
 
 interface Removal {
@@ -9,6 +10,8 @@ interface Removal {
   list: string;
   /** Asked before the row is removed. */
   question?: string;
+  /** Names the removed row to screen readers. Omit it if there is a question, or if `remove` itself reports the removal. */
+  what?: () => string | undefined;
 }
 
 /**
@@ -18,7 +21,7 @@ interface Removal {
 export function removeIcon(
   label: string,
   remove: () => void,
-  { list, question }: Removal,
+  { list, question, what }: Removal,
   more?: Attributes<'button'>,
 ): HTMLButtonElement {
   const press = async ({ detail }: MouseEvent): Promise<void> => {
@@ -26,6 +29,7 @@ export function removeIcon(
     // A click made by keyboard has `detail` 0.
     if (!detail) focusNext(list);
     remove();
+    if (what) announce(nameFor('Removed', what()));
   };
   // The next row slides under the finger, so a double tap must count once.
   return guardDoubleTap(

@@ -153,7 +153,7 @@ function lineRow(
     multiDay(booking) && cell('date', 'Date', { type: 'date', ...DAY_LIMITS }, booking.date),
     cell('time', 'Time', { type: 'time' }),
     cell('item', 'What happens', { type: 'text', placeholder: 'What happens' }),
-    removeIcon('Remove line', remove, { list: 'schedule' }, key('remove')),
+    removeIcon('Remove line', remove, { list: 'schedule', what: () => line.item }, key('remove')),
   );
 }
 

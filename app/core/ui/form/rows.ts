@@ -36,12 +36,13 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
       row.remove();
       if (!list.contains(document.activeElement)) el.focus({ preventScroll: true });
     };
+    const what = (): string | undefined => columns.map(column => textOf(line[column.key])).find(Boolean);
     const four = boxes.filter(box => box.matches('input')).length === 4;
     const row = h(
       'li',
       { class: four ? 'row-line four' : 'row-line' },
       boxes,
-      removeIcon('Remove row', remove, { list: key }),
+      removeIcon('Remove row', remove, { list: key, what }),
     );
     return row;
   };
