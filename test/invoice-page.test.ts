@@ -36,6 +36,16 @@ test('a client on a phone sees what to pay, how and by when, and saves the PDF',
     'mailto:zoe@a.example%3Fbcc%3Dx?subject=Invoice%20INV%2F0007',
   );
   expect(await page.locator('.paper').evaluate(paper => paper.scrollWidth - paper.clientWidth)).toBe(0);
+  // The client zooms the page to 200 %.
+  await page.setViewportSize({ width: PHONE.width / 2, height: PHONE.height / 2 });
+  const linesOfCaption = await page.getByText('Subtotal').evaluate(caption => {
+    const range = document.createRange();
+    range.selectNodeContents(caption);
+    return range.getClientRects().length;
+  });
+  expect(linesOfCaption).toBe(1);
+  await page.setViewportSize(PHONE);
+
   await page.evaluate(axe.source);
   const { violations } = await page.evaluate(() => (globalThis as unknown as { axe: typeof axe }).axe.run());
   expect(violations.map(({ id }) => id)).toEqual([]);
