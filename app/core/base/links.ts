@@ -14,8 +14,8 @@ export const mapsUrl = (address: string): string =>
 export const telUrl = (phone: string): string => `tel:${dialled(phone)}`;
 
 /**
- * "+44 (0)20" has a zero that is only dialled without the country code. Italian numbers keep it. The digits can be Arabic
- * or, as the plus sign, of full width.
+ * "+44 (0)20" has a zero that is only dialled without the country code. Italian numbers keep it. Phones can't dial Arabic
+ * digits, or the full-width digits and plus sign of a Japanese keyboard.
  */
 const dialled = (phone: string): string =>
   withLatinDigits(phone)

@@ -44,6 +44,7 @@ export interface CallSheetData {
   schedule: (ScheduleLine & { date: string })[];
   /** The days that the schedule is grouped by. */
   days: string[];
+  /** Writes a day in full. */
   dateText: typeof fmtLong;
   producer: string;
   producerLine: string;
