@@ -90,6 +90,24 @@ test.each([
 );
 
 test.each([
+  [
+    ['INT KITCHEN NIGHT', 'EXT YARD LATE AFTERNOON'],
+    ['KITCHEN|NIGHT', 'YARD|LATE AFTERNOON'],
+  ],
+  [
+    ['INT. KITCHEN (NIGHT)', 'INT. SILENT NIGHT - DAY'],
+    ['KITCHEN|NIGHT', 'SILENT NIGHT|DAY'],
+  ],
+  [
+    ['INT. SILENT NIGHT', 'EXT. YARD - DAY'],
+    ['SILENT NIGHT|', 'YARD|DAY'],
+  ],
+  [['Scene 1: Wedding day'], ['Wedding day|']],
+])('finds the time of day without a dash in %j', (headings, parts) =>
+  expect(splitHeadings(headings).map(({ set, tod }) => `${set}|${tod}`)).toEqual(parts),
+);
+
+test.each([
   'INTERIOR KITCHEN',
   'Internal memo',
   'Scene twelve',
