@@ -13,8 +13,12 @@ export interface Paragraph {
 /** @param script a text, or the lines of a Word document */
 export const paragraphsOf = (script: string | ScriptLine[]): Paragraph[] =>
   typeof script === 'string'
-    ? (textParas(script) ?? unwrap(lineParas(textToLines(cleanScript(script)))))
+    ? (textParas(script) ?? paragraphsByLine(script))
     : withJoinedNumbers(lineParas(script));
+
+/** Reads a text without regard to its blank lines. */
+export const paragraphsByLine = (text: string): Paragraph[] =>
+  unwrap(lineParas(textToLines(cleanScript(text))));
 
 // ---- Text with blank lines between its paragraphs ----
 

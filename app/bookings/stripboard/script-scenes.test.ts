@@ -18,6 +18,24 @@ test('names in front of their lines are cast if none stand above them', () => {
 });
 
 test.each([
+  [
+    'only between scenes',
+    'THE BAR\nby Ana Ruiz\n\nINT. BAR - DAY\nRain.\nANA\nHello.\n\nEXT. QUAY - DAY\nWind.\nBEN\nHi.',
+    ['ANA', 'BEN'],
+  ],
+  [
+    'below every line',
+    'INT. BAR - DAY\n\nRain.\n\nANA\n\nHello.\n\nEXT. QUAY - DAY\n\nBEN\n\nHi.',
+    ['ANA', 'BEN'],
+  ],
+  [
+    'below names in front of their lines',
+    'INT. BAR - DAY\n\nANA: Hello.\n\nPRODUCT SHOT\n\nThe car turns.',
+    ['ANA'],
+  ],
+])('names are cast if blank lines stand %s', (_, script, cast) => expect(casts(script)).toEqual(cast));
+
+test.each([
   ['a number above', 'SCENE 1\nINT. BAR - DAY\nRain.\n**Scene 2: The end**\n\n**EXT. QUAY - DAY**\nRain.'],
   ['Markdown', '### Scene 1: INT. BAR - DAY\n\nRain.\n\n### **Scene 2: EXT. QUAY - DAY**\n\nRain.'],
   ['an outline above', '# Scene 1\n\n= It rains.\n\nINT. BAR - DAY\n\nRain.\n\n# Scene 2\n\n.QUAY\n\nRain.'],
