@@ -168,6 +168,7 @@ describe('a spreadsheet', () => {
       'Scene,Shot,Action\n1,1,Wide\n1,2,Close\n,,Gulls\n,,Boats',
       ['1|||: Wide; Close', 'Gulls', 'Boats'],
     ],
+    ['shots named like numbers', 'Shot,Description\n1,Q1\n2,GV 2\n3,Ana', ['Q1', 'GV 2', 'Ana']],
     ['scenes without a shot', 'Scene,Shot,Action\nScene 1,1,Wide\nScene 2,,', ['1|||: Wide']],
     [
       'headings between its rows',

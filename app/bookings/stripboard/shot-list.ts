@@ -165,7 +165,10 @@ function shotsOf(rows: string[][], names: string[]): TableShot[] {
     const front = [onOneLine(size), onOneLine(move)].filter(Boolean).join(', ');
     const others = cells.filter((cell, at) => ![scene, size, move].includes(at) && hasWords(cell));
     const what = cells.filter(
-      (cell, at) => (at === description || SUBJECT.test(names[at] ?? '')) && hasWords(cell),
+      (cell, at) =>
+        ((at === description || SUBJECT.test(names[at] ?? '')) && hasWords(cell)) ||
+        // A shot can be called "Q1" or "GV 2".
+        (at === description && /\p{L}.*\d/u.test(cell)),
     );
     // The longest of the other cells stands in for a missing description.
     const text = (what.length ? what : [longest(others)]).join(': ');
