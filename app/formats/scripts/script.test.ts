@@ -88,6 +88,18 @@ test('only the line after a character name or a parenthetical is dialogue', () =
 });
 
 test.each([
+  ['a name and its speech', 'IDA\n(low)\nYes.\nNo.', 'character paren dialogue dialogue'],
+  ['two names', 'IDA\nYes.\nShe sits.\nBO\nNo.', 'character dialogue para character dialogue'],
+  ['a list of shots', 'MONTAGE\nIda runs.\nIda rests.', 'character dialogue para'],
+  ['a heading', 'FLASHBACK\nINT. SEA\nRain.', 'character heading para'],
+])('between blank lines in a scene, finds the speech in %s', (_, block, expected) => {
+  for (const end of ['\n', '\r\n'])
+    expect(kinds(`INT. SEA\n\n${block}\n\nRain.`.replaceAll('\n', end)).join(' ')).toBe(
+      `heading ${expected} para`,
+    );
+});
+
+test.each([
   ['I told you not to call me at', 'work, they can hear us.', 'dialogue'],
   ['When I was a little girl my father and', 'I drove down this road.', 'dialogue'],
   ['I told you not to call me.', 'she hangs up', 'para'],
