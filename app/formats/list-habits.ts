@@ -172,9 +172,9 @@ function withoutLeaders(lines: string[]): string[] {
 
 // A count with a capital X: "X2 batteries" and "BATTERIES X2".
 const CAPITAL_SIGN = /^X\d{1,2} | X ?\d{1,2}$/;
-// Names that end like such a count: "Insta360 X4", "BEHRINGER X32" and "DJI X7".
+// Names that end like such a count: "Insta360 X4", "BEHRINGER X32" and "SONY X70".
 const X_MODEL =
-  /\b(?:insta ?360|one|behringer|x air|dji|zenmuse|fuji(?:film)?|godox|crucial|portacapture|pxw|thinkpad) x\d{1,2}$/i;
+  /\b(?:insta ?360|one|behringer|x air|dji|inspire|zenmuse|fuji(?:film)?|leica|sony|pxw|tascam|portacapture|crucial|thinkpad|extender|converter) x\d{1,2}$/i;
 
 /**
  * True if the list is typed in capitals, or most lines have a count with a capital X. "X3 charger" and "X3 case", or "X5 camera"

@@ -20,14 +20,15 @@ test('names in front of their lines are cast if none stand above them', () => {
 test.each([
   [
     'only between scenes',
-    'THE BAR\nby Ana Ruiz\n\nINT. BAR - DAY\nRain.\nANA\nHello.\n\nEXT. QUAY - DAY\nWind.\nBEN\nHi.',
-    ['ANA', 'BEN'],
+    'THE BAR\nby Ana Ruiz\n\nINT. BAR - DAY\nRain.\nANA\nHello.\n\nEXT. QUAY - DAY\nBEN\nHi.\nANA\nBye.',
+    ['ANA', 'BEN, ANA'],
   ],
   [
     'below every line',
-    'INT. BAR - DAY\n\nRain.\n\nANA\n\nHello.\n\nEXT. QUAY - DAY\n\nBEN\n\nHi.',
-    ['ANA', 'BEN'],
+    'INT. BAR - DAY\n\nRain.\n\nANA\n\nHello.\n\nEXT. QUAY - DAY\n\nBEN\n\nHi.\n\nANA\n\nBye.',
+    ['ANA', 'BEN, ANA'],
   ],
+  ['below every line of an outline', 'INT. CHURCH - DAY\n\nFIRST DANCE\n\nSlow.', ['']],
   [
     'below names in front of their lines',
     'INT. BAR - DAY\n\nANA: Hello.\n\nPRODUCT SHOT\n\nThe car turns.',

@@ -1,7 +1,7 @@
 /** Turns a screenplay into scene strips, and puts them on a board. */
 import { uid } from '../../core/base/text';
 import type { Draft, LineKind, SceneStrip } from '../../core/store/model';
-import type { ScriptLine } from '../../formats/scripts/script';
+import { withoutAddition, type ScriptLine } from '../../formats/scripts/script';
 import { dnOf, isBreak, isScene, type ReadBoard } from '../board';
 import { inheritsLight, lastNumber, splitHeadings, type Heading } from './headings';
 import { paragraphsByLine, paragraphsOf, type Paragraph } from './paragraphs';
@@ -12,8 +12,8 @@ export function parseScenes(script: string | ScriptLine[]): Draft<SceneStrip>[] 
   if (!haveCast(scenes)) addNamedInline(scenes);
   if (!haveCast(scenes) && typeof script === 'string') {
     // If blank lines stand only between the scenes, or below every line, they set off no speech.
-    const readByLine = scenesIn(paragraphsByLine(script));
-    if (haveCast(readByLine)) scenes = readByLine;
+    const paras = paragraphsByLine(script);
+    if (hasDialogue(paras)) scenes = scenesIn(paras);
   }
   addSilent(scenes);
   return scenes.map(({ strip, lines }) => ({
@@ -32,6 +32,12 @@ function scenesIn(paras: Paragraph[]): Scene[] {
     else if (last) read(last, para, paras[at + 1]?.kind);
   }
   return scenes;
+}
+
+/** Whether somebody speaks twice. "FIRST DANCE" in an outline names nobody, and stands there once. */
+function hasDialogue(paras: Paragraph[]): boolean {
+  const names = paras.flatMap(({ text, kind }) => (kind === 'character' ? withoutAddition(text) : []));
+  return new Set(names).size < names.length;
 }
 
 const haveCast = (scenes: Scene[]): boolean => scenes.some(({ strip }) => strip.cast.length);

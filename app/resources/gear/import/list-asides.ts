@@ -170,13 +170,9 @@ function isKit(line: LineFacts): boolean {
   return (!line.text || isNamed) && !isAboutList(line);
 }
 
-/**
- * "Laptop", "Release forms" and "Sachtler Ace" can be more items, but not "Jo Bloggs", "Anything else?" and "Parking behind
- * the house".
- */
+/** "Laptop" and "Release forms" can be more items, but not "Jo Bloggs", "Anything else?" and "Parking behind the house". */
 const couldBeItem = (line: LineFacts): boolean =>
-  isKit(line) ||
-  (!isAboutList(line) && (namesMaker(line.text) || /^\S+(?: \p{Ll}{3}\S*)?(?<![!?])$/u.test(line.text)));
+  isKit(line) || (/^\S+(?: \p{Ll}{3}\S*)?(?<![!?])$/u.test(line.text) && !isAboutList(line));
 
 /** "FX6 kit list", "Return to Canon by Friday" and "The FX6 is in the van" name products, but are no items. */
 const isAboutList = (line: LineFacts): boolean =>

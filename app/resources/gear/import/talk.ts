@@ -40,8 +40,8 @@ const REMARK = new Set(
   ),
 );
 
-/** "Mist een poot" is Dutch for "lacks a leg". "Mist filter" is an item. */
-const LACKS = /^mist (?:een|de|het) /i;
+/** "Mist een poot" is Dutch for "lacks a leg", but "Mist filter" and "Mist 1/8" are items. */
+const LACKS = /^mist (?!filter|machine|diffus|\d\/)/i;
 
 /** Whether a line needs another one before it to make sense, such as "needs a new plate". */
 export const startsLikeRemark = (text: string): boolean =>
