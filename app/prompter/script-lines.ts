@@ -58,7 +58,9 @@ export function analyse(script: StoredScript, focus = '', dirs: DirectionsDispla
   const paras = screenplay ? stored : withoutFalseHeadings(stored, isCue);
   // "ANA: Hello" can also stand below scene headings, unless more names stand above the lines. "END CARD" looks like one.
   const namesAbove = paras.filter((para, at) => isCue(para) && isUnlabelled(paras[at + 1]));
-  const areInline = !screenplay || paras.filter(beginsWithName).length >= namesAbove.length;
+  // "CLIENT: Halden" above the first scene names no speaker.
+  const scenes = paras.slice(paras.findIndex(({ text }) => SCENE.test(text)));
+  const areInline = !screenplay || scenes.filter(beginsWithName).length >= namesAbove.length;
   const colours = new Map<string, string>();
   const colourOf = (speaker: string): string => {
     if (!speaker) return '';
