@@ -8,7 +8,7 @@ import { docOf } from './figures';
 import { editMoney } from './form';
 import { pickPrices } from './price-list';
 import { saveDoc, storedBooking } from './save';
-import { mergeSuggested, suggestLines, type LineSource } from './suggest';
+import { mergeSuggested, suggestLines, withoutStaleHours, type LineSource } from './suggest';
 
 const NOTHING_TO_SUGGEST = {
   booking: 'Nothing to suggest from the booking',
@@ -26,11 +26,17 @@ export function addSuggested({ id }: Booking, kind: MoneyKind, source: LineSourc
     if (!suggested.length) return toast(NOTHING_TO_SUGGEST[source]);
     return editMoney(booking, kind, { lines: suggested, ...(source === 'quote' && quotedTax(booking)) });
   }
-  const { lines, added, updated } = mergeSuggested(doc.lines, suggested, source);
-  const changes = [added && `${count(added, 'line')} added`, updated && `${count(updated, 'line')} updated`];
-  if (!added && !updated) toast('Nothing new to add');
+  const kept = source === 'hours' ? withoutStaleHours(doc.lines, suggested) : doc.lines;
+  const removed = doc.lines.length - kept.length;
+  const { lines, added, updated } = mergeSuggested(kept, suggested, source);
+  const changes = [
+    added && `${count(added, 'line')} added`,
+    updated && `${count(updated, 'line')} updated`,
+    removed && `${count(removed, 'line')} removed`,
+  ].filter(Boolean);
+  if (!changes.length) toast('Nothing new to add');
   else if (saveDoc(id, kind, { ...doc, lines }))
-    toast(`${changes.filter(Boolean).join(' and ')} from ${SOURCE_NAMES[source]}`);
+    toast(`${changes.join(' and ')} ${removed ? 'to match' : 'from'} ${SOURCE_NAMES[source]}`);
 }
 
 /** The client has seen the tax name only if the quote charges the tax. */

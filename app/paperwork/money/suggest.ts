@@ -61,6 +61,12 @@ export function mergeSuggested(
   return merged;
 }
 
+/** Leaves out the overtime and editing that the hours no longer have, unless the user has changed its quantity. */
+export function withoutStaleHours(lines: readonly MoneyLine[], suggested: readonly MoneyLine[]): MoneyLine[] {
+  const logged = new Set(suggested.map(({ src }) => src));
+  return lines.filter(line => !line.src?.startsWith('hours:') || logged.has(line.src) || !isUntouched(line));
+}
+
 /** Older lines have no `src`, so theirs is read from the wording. Returns "" for a line typed by hand. */
 function srcOf({ src, desc = '', unit }: MoneyLine): string {
   if (src) return src;
