@@ -3,16 +3,23 @@ import { h } from '../../core/base/element';
 import { joinWithDots } from '../../core/base/text';
 import { changeSetting, db } from '../../core/store/database';
 import type { Profile } from '../../core/store/model';
+import { currency } from '../../core/store/queries';
 import { labelled } from '../../core/ui/components';
+import { toast } from '../../core/ui/messages';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
 
 type Key = Exclude<keyof Profile, 'updatedAt'>;
 
-const save = (key: Key, typed: string): true =>
+function save(key: Key, typed: string): void {
+  const before = currency().trim();
   changeSetting('profile', profile => {
     // Amounts follow the money sign as it is, so "CHF " keeps its space.
     profile[key] = key === 'currency' ? typed.trimStart() : typed.trim();
   });
+  const sign = currency().trim();
+  if (sign !== before && db.bookings.some(({ quote, invoice }) => quote || invoice))
+    toast(`All your quotes and invoices now show ${sign}, earlier ones too. No amount was converted.`);
+}
 
 /** @param autocomplete what the browser may fill in by itself */
 const line = (key: Key, label: string, autocomplete: string, more: object = {}): HTMLElement =>

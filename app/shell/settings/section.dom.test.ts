@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { find, toasts } from '../../../test/dom';
 import { db, replace, upsert } from '../../core/store/database';
 import { blank } from '../../core/store/model';
 import { openSettingsSection, reveal, settingsPanels, templateCard } from '../../core/ui/settings-section';
@@ -76,10 +77,19 @@ test('a device preference shows beside the title at once, and invalid values are
   expect(localStorage.getItem('huvo-stdday')).toBe('9.5');
 });
 
-test('a space typed after the money sign stays, as in “CHF 500”', () => {
-  const box = document.querySelector<HTMLInputElement>('input[placeholder="$"]');
-  if (!box) throw new Error('There is no box for the money sign');
-  box.value = ' CHF ';
-  box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+test('a new money sign keeps the space after it, and tells whoever has invoices that it is for all of them', () => {
+  const type = (sign: string): void => {
+    const box = find<HTMLInputElement>('input[placeholder="$"]');
+    box.value = sign;
+    box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  };
+  type('£');
+  upsert('bookings', { id: 'job', date: '2026-03-10', invoice: { number: 'INV-1' } });
+  type(' £');
+  expect(toasts()).toEqual([]);
+  type(' CHF ');
   expect(db.profile.currency).toBe('CHF ');
+  expect(toasts()).toEqual([
+    'All your quotes and invoices now show CHF, earlier ones too. No amount was converted.',
+  ]);
 });
