@@ -99,3 +99,10 @@ test('clash warnings on selected equipment update as the dates are typed', async
   await userEvent.tab();
   await expect.element(clash).toBeVisible();
 });
+
+test('a first booking needs no crew or equipment, so no link leads there and out of the form', () => {
+  replace(blank());
+  openBookingForm(blankBooking('2026-03-10'), go);
+  for (const name of ['Crew', 'Equipment'])
+    expect(form.getByRole('group', { name, exact: true }).element().querySelector('a')).toBeNull();
+});

@@ -6,7 +6,7 @@ import { STATUSES, type Booking } from '../../core/store/model';
 import type { CheckOption, Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { toast } from '../../core/ui/messages';
-import { sectionLink, settingsLink } from '../../core/ui/place-link';
+import { settingsLink } from '../../core/ui/place-link';
 import { LONGEST_SHOOT } from '../board';
 import { monthOf } from '../calendar/calendar';
 import { defaultBreak } from '../hours/settings';
@@ -97,7 +97,7 @@ function fields(): (Field<keyof Booking> | false)[] {
       label: 'Crew',
       type: 'checks',
       checks: crewChecks(),
-      empty: ['Add people on the ', sectionLink('crew', 'Crew page'), ' first.'],
+      empty: 'Your Crew page is empty. You can add people later.',
     },
     db.kits.length > 0 && {
       key: 'kits',
@@ -112,7 +112,7 @@ function fields(): (Field<keyof Booking> | false)[] {
       type: 'checks',
       checks: ownedChecks(),
       qtyKey: 'gearQty',
-      empty: ['Add kit on the ', sectionLink('gear', 'Equipment page'), ' first.'],
+      empty: 'Your Equipment page is empty. You can add equipment later.',
       hint: db.kits.length
         ? 'Tick a kit above to load a whole set, then adjust here.'
         : 'Tip: save kits on the Equipment page to load a whole set in one tap.',
