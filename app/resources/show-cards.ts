@@ -1,4 +1,4 @@
-/** Highlights newly added records in their section. */
+/** Shows newly added records in their section, and highlights them. */
 import { subscribe, touch } from '../core/store/database';
 import '../core/ui/hooks';
 import type { SectionId } from '../core/ui/section';
@@ -29,4 +29,15 @@ export async function showCards(
     stop();
     for (const card of cards) card.classList.remove('just-added');
   });
+}
+
+/**
+ * Shows a record that was just added in the open section, if the search or the filter hides it. Otherwise the user would
+ * enter it again. `showAll` clears both.
+ */
+export async function showIfHidden(section: SectionId, id: string, showAll: () => void): Promise<void> {
+  await window.huvoRedrawn?.();
+  if (document.querySelector(`#page [data-id="${CSS.escape(id)}"]`)) return;
+  showAll();
+  await showCards(section, [id]);
 }

@@ -4,6 +4,8 @@ import type { CrewPerson } from '../../core/store/model';
 import { rateFields, tidyRate } from '../../core/ui/form/rate';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { settingsLink } from '../../core/ui/place-link';
+import { showIfHidden } from '../show-cards';
+import { showAll } from './navigation';
 
 export const editCrew = (person: Partial<CrewPerson> = {}): void =>
   openRecordForm(
@@ -31,5 +33,6 @@ export const editCrew = (person: Partial<CrewPerson> = {}): void =>
         { key: 'notes', label: 'Notes', type: 'textarea' },
       ],
       tidy: (record, before) => tidyRate(record, before ?? person),
+      onSaved: person.id ? undefined : id => showIfHidden('crew', id, showAll),
     },
   );

@@ -6,8 +6,10 @@ import type { Field } from '../../core/ui/form/field';
 import { openForm } from '../../core/ui/form/form';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { toast } from '../../core/ui/messages';
+import { showIfHidden } from '../show-cards';
 import { CATEGORIES, tidyCategory } from './categories';
 import { placeOf, placesIn } from './inventory';
+import { showAll } from './navigation';
 
 /** The location field. It suggests existing locations, so that one place isn't spelled in several ways. */
 const whereItIs = (hint: string): Field<'location'> => ({
@@ -53,6 +55,7 @@ export const editGear = (item: Partial<GearItem> = {}): void =>
         record.category = tidyCategory(record.category);
         record.qty = qtyOf(record);
       },
+      onSaved: item.id ? undefined : id => showIfHidden('gear', id, showAll),
     },
   );
 

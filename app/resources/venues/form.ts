@@ -3,7 +3,8 @@ import { changeRecords } from '../../core/store/database';
 import type { Booking, Venue } from '../../core/store/model';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
-import { show } from './navigation';
+import { showIfHidden } from '../show-cards';
+import { search, show } from './navigation';
 import { PERMS, VENUE_TYPES } from './rules';
 
 const FIELDS: Field<keyof Venue>[] = [
@@ -65,7 +66,7 @@ export function editVenue(venue: Partial<Venue> = {}): void {
       before = stored;
       address = record.address ?? '';
     },
-    onSaved: () => before && carryAddress(before, address),
+    onSaved: id => (before ? carryAddress(before, address) : void showIfHidden('venues', id, search.clear)),
     onDeleted: () => show(),
   });
 }

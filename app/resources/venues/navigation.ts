@@ -1,11 +1,14 @@
-/** Navigation between the venue list and a venue's page. */
+/** The venue list's search, and the navigation between the list and a venue's page. */
 import { byId } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import '../../core/ui/hooks';
 import { restFocus } from '../../core/ui/key-guard';
 import { leavingPage, type PageState } from '../../core/ui/pages';
 import { redrawKeeping } from '../../core/ui/redraw';
+import { searchList } from '../../core/ui/search-list';
 import { dropDoubleClick } from '../../core/ui/tap-guard';
+
+export const search = searchList({ label: 'Search venues', above: 4 });
 
 /** The id of the open venue, or an empty string while the list is shown. */
 let here = '';

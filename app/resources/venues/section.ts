@@ -5,17 +5,14 @@ import { db } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import { facts } from '../../core/ui/facts';
 import { mapButtons } from '../../core/ui/map';
-import { searchList } from '../../core/ui/search-list';
 import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
 import { listHead, nothingYet } from '../list-page';
 import { editVenue } from './form';
-import { mountIn, openedVenue, pageState, show } from './navigation';
+import { mountIn, openedVenue, pageState, search, show } from './navigation';
 import { detail } from './page';
 import { chips, staleNote } from './rule-chips';
 import './venues.css';
-
-const search = searchList({ label: 'Search venues', above: 4 });
 
 function list(): Child {
   const byName = [...db.venues].sort((a, b) => compare(a.name ?? '', b.name ?? ''));
