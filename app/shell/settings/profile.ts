@@ -18,7 +18,7 @@ function save(key: Key, typed: string): void {
   });
   const sign = currency().trim();
   if (sign !== before && db.bookings.some(({ quote, invoice }) => quote || invoice))
-    toast(`All your quotes and invoices now show ${sign}, earlier ones too. No amount was converted.`);
+    toast(`All your quotes and invoices now show ${sign}, earlier ones too`);
 }
 
 /** @param autocomplete what the browser may fill in by itself */

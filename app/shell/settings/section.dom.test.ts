@@ -89,7 +89,5 @@ test('a new money sign keeps the space after it, and tells whoever has invoices 
   expect(toasts()).toEqual([]);
   type(' CHF ');
   expect(db.profile.currency).toBe('CHF ');
-  expect(toasts()).toEqual([
-    'All your quotes and invoices now show CHF, earlier ones too. No amount was converted.',
-  ]);
+  expect(toasts()).toEqual(['All your quotes and invoices now show CHF, earlier ones too']);
 });
