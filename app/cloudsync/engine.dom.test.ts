@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { loadSample } from '../backups/sample/load';
 import { DATABASE, LAST_CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
 import { cloud, setAuxWriter, setStatus, type SyncStatus } from '../core/store/cloud';
 import {
@@ -9,6 +10,7 @@ import {
   setSealed,
   subscribe,
   touch,
+  upsert,
 } from '../core/store/database';
 import { remove } from '../core/store/delete';
 import { lsJson } from '../core/store/device';
@@ -44,6 +46,7 @@ const linkTo = (storage: MemoryStorage): MemoryStorage => (cloud.adapter = stora
 
 /** A linked storage that holds this device's copy, with an empty log. */
 async function inStep(): Promise<MemoryStorage> {
+  upsert('gear', { name: 'Camera' });
   const storage = linkTo(memoryStorage());
   await sync();
   storage.log.length = 0;
@@ -52,6 +55,7 @@ async function inStep(): Promise<MemoryStorage> {
 
 /** Like `inStep`, with a storage that can tell whether its copy has changed. */
 async function inStepWithVersions(): Promise<MemoryStorage> {
+  upsert('gear', { name: 'Camera' });
   let known: string | undefined;
   const storage = linkTo(
     memoryStorage(undefined, {
@@ -112,6 +116,22 @@ describe('one sync', () => {
     await sync();
     await vi.advanceTimersByTimeAsync(1000);
     expect([crewIn(lsJson(DATABASE) as object), storage.log]).toEqual([['theirs'], ['read']]);
+  });
+
+  test('replaces sample data, but only if it is the device’s first', async () => {
+    loadSample();
+    const seen = new Set<string>();
+    onTestFinished(subscribe(reason => reason === 'data' && seen.add(crewIn(db).join())));
+    const storage = linkTo(memoryStorage(copyWith('theirs')));
+    await sync();
+    expect([[...seen], crewIn(lsJson(DATABASE) as object), storedCrew(storage)]).toEqual([
+      ['theirs'],
+      ['theirs'],
+      ['theirs'],
+    ]);
+    loadSample();
+    await sync();
+    expect(storedCrew(storage)).toHaveLength(4);
   });
 
   test('doesn’t keep writing against a newer version’s copy', async () => {
@@ -352,7 +372,16 @@ describe('the automatic backup', () => {
     vi.setSystemTime(when);
     addCrew('mine');
     await sync();
-    expect(written(storage).slice(1)).toEqual(names.map(name => `write zarn-backup-${name}.json`));
+    expect(written(storage).slice(0, -1)).toEqual(names.map(name => `write zarn-backup-${name}.json`));
+  });
+
+  test('waits until there is something to keep', async () => {
+    const storage = linkTo(memoryStorage());
+    await sync();
+    expect(written(storage)).toEqual(['write copy']);
+    addCrew('first');
+    await sync();
+    expect(storedCrew(storage, 'zarn-backup-2026-03.json')).toEqual(['first']);
   });
 
   test('holds what the day’s first change deletes, also if the app was open overnight', async () => {
@@ -407,6 +436,7 @@ describe('the automatic backup', () => {
   });
 
   test('fails apart from the sync, and is tried again with the next write', async () => {
+    addCrew('first');
     const storage = linkTo(memoryStorage());
     storage.before = operation =>
       operation === 'read zarn-backup-2026-03.json' && Promise.reject(new Error('Busy'));

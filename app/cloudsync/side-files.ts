@@ -6,8 +6,13 @@ import { LAST_CLOUD_BACKUP } from '../core/keys';
 import { auxWriter, cloud } from '../core/store/cloud';
 import { db } from '../core/store/database';
 import { lsJson } from '../core/store/device';
+import type { Database } from '../core/store/model';
+import { ALL_LISTS } from '../core/store/schema';
 import { messageOf, type StorageAdapter } from './adapter';
 import { stillLinked } from './linked';
+
+/** Whether a copy holds anything besides settings. */
+export const holdsRecords = (copy: Partial<Database>): boolean => ALL_LISTS.some(list => copy[list]?.length);
 
 /**
  * Keeps a copy as the weekday's backup, once per local day, and as the month's, once per month. What another device has kept
@@ -15,7 +20,7 @@ import { stillLinked } from './linked';
  * @returns the value for `LAST_CLOUD_BACKUP`, or null if there was nothing to do or a request failed
  */
 export async function autoBackup(adapter: StorageAdapter, copy: object): Promise<string | null> {
-  if (!adapter.writeExtra || !stillLinked(adapter)) return null;
+  if (!adapter.writeExtra || !stillLinked(adapter) || !holdsRecords(copy)) return null;
   const day = todayISO();
   const month = day.slice(0, 7);
   const stored = lsJson(LAST_CLOUD_BACKUP);

@@ -8,15 +8,8 @@ import { newestOf } from '../../core/store/stamps';
 import { sampleBookings } from './bookings';
 import { sampleShifts } from './hours';
 import { withNewId } from './ids';
-import {
-  sampleCrew,
-  sampleGear,
-  JOB_TITLE,
-  sampleKits,
-  PROFILE_PLACEHOLDERS,
-  samplePolicies,
-  sampleVenues,
-} from './resources';
+import { SAMPLE_PROFILE } from './replace';
+import { sampleCrew, sampleGear, sampleKits, samplePolicies, sampleVenues } from './resources';
 
 /** The lists that sample data replaces. Timecode logs, templates, prices and roles are kept. */
 type SampleSet = Pick<Database, 'bookings' | 'crew' | 'gear' | 'kits' | 'venues' | 'insurance' | 'shifts'>;
@@ -38,7 +31,7 @@ function sampleSet(today: string): SampleSet {
 /** Fills the profile's empty fields with placeholders, and sets the job title. */
 const sampleProfile = (own: Profile): Profile => {
   const given = Object.entries(own).filter(([, value]) => value);
-  return { ...own, ...PROFILE_PLACEHOLDERS, ...Object.fromEntries(given), title: JOB_TITLE };
+  return { ...own, ...SAMPLE_PROFILE, ...Object.fromEntries(given), title: SAMPLE_PROFILE.title };
 };
 
 /**

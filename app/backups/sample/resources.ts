@@ -1,17 +1,7 @@
-/** The sample profile, crew, equipment, venues and policies. All phone numbers and sites are fictional. */
+/** The sample crew, equipment, venues and policies. All phone numbers and sites are fictional. */
 import { addDays } from '../../core/base/dates';
-import type { CrewPerson, GearItem, Kit, Policy, Profile, Venue } from '../../core/store/model';
+import type { CrewPerson, GearItem, Kit, Policy, Venue } from '../../core/store/model';
 import { withNewIds, withNewId } from './ids';
-
-export const PROFILE_PLACEHOLDERS = {
-  name: 'Rowan Tilsley',
-  business: 'Tilsley Films',
-  phone: '07700 900142',
-  email: 'rowan@tilsleyfilms.example',
-  website: 'tilsleyfilms.example',
-} satisfies Partial<Profile>;
-
-export const JOB_TITLE = 'Videographer and editor';
 
 const item = (
   name: string,
