@@ -2,7 +2,7 @@
 import { count, withoutFullStop } from '../core/base/text';
 import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, LAST_CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
 import { remind } from '../core/ui/messages';
-import { cloud } from '../core/store/cloud';
+import { cloud, cloudKnown, sync } from '../core/store/cloud';
 import { db } from '../core/store/database';
 import { lsGet, lsJson, lsSet } from '../core/store/device';
 import { deletesUnvisited } from '../core/store/keep';
@@ -15,8 +15,11 @@ const STALE_DAYS = 7;
 const REMIND_EVERY = 3 * DAY;
 
 interface Health {
-  /** "warn" when the newest copy is old, "none" when there is none, "empty" when there is nothing to copy yet. */
-  level: 'ok' | 'warn' | 'none' | 'empty';
+  /**
+   * "warn" when the newest copy is old, "syncing" when it is old but a sync is replacing it, "none" when there is none,
+   * "empty" when there is nothing to copy yet.
+   */
+  level: 'ok' | 'warn' | 'syncing' | 'none' | 'empty';
   /** Whole days since the newest copy. */
   days: number;
   /** The sentence shown to the user. */
@@ -43,8 +46,9 @@ export function health(): Health {
   // The clock may have been set back since.
   const days = Math.max(0, Math.floor((Date.now() - newest.at) / DAY));
   const when = days === 0 ? 'today' : days === 1 ? 'yesterday' : `${days} days ago`;
+  const isSyncing = cloud.adapter && cloud.status !== 'error' && cloud.status !== 'needs-permission';
   return {
-    level: days > STALE_DAYS ? 'warn' : 'ok',
+    level: days <= STALE_DAYS ? 'ok' : isSyncing ? 'syncing' : 'warn',
     days,
     text: `Last off-device copy: ${when} (${newest.via}).`,
   };
@@ -67,10 +71,12 @@ export const backupTrouble = (): string =>
     ? `Today’s automatic backup could not be written to ${cloud.adapter.label}: ${withoutFullStop(cloud.backupError)}. Zarn tries again with the next change.`
     : '';
 
-/** Shows the backup reminder, at most every three days. Called once at start-up. */
-export function nudgeIfStale(): void {
+/** Shows the backup reminder, at most every three days. Called once at start-up, whose sync may make it unnecessary. */
+export async function nudgeIfStale(): Promise<void> {
+  await cloudKnown;
+  await sync({ quiet: true, join: true });
   const { level, days } = health();
-  if (level === 'ok' || level === 'empty') return;
+  if (level !== 'warn' && level !== 'none') return;
   if (Date.now() - time(lsGet(BACKUP_NUDGED_AT)) < REMIND_EVERY) return;
   lsSet(BACKUP_NUDGED_AT, String(Date.now()));
   const trouble =

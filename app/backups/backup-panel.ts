@@ -24,7 +24,7 @@ function healthParagraphs(): Child[] {
   return [
     level === 'ok'
       ? h('p', { class: 'sync-line', 'data-state': 'synced' }, `✅ ${text}`, link)
-      : level === 'empty'
+      : level === 'empty' || level === 'syncing'
         ? h('p', { class: 'muted small' }, text, link)
         : h('p', { class: 'warn' }, `⚠ ${text}`, link),
     trouble && h('p', { class: 'warn' }, trouble),
