@@ -349,6 +349,18 @@ test.each(['before the sync', 'while it asks for the sign-in', 'while it reads']
   },
 );
 
+test('sealed while it keeps the day’s backup, it writes the copy after the unseal', async () => {
+  addCrew('mine');
+  const storage = linkTo(memoryStorage(copyWith('theirs')));
+  storage.before = operation => operation.startsWith('read zarn-backup') && setSealed(true);
+  await sync();
+  expect(storedCrew(storage)).toEqual(['theirs']);
+  storage.before = () => {};
+  setSealed(false);
+  await whenNotSyncing();
+  expect([cloud.status, storedCrew(storage)]).toEqual(['synced', ['mine', 'theirs']]);
+});
+
 test('a response from before the app was put away is not trusted for a write', async () => {
   addCrew('mine');
   const storage = linkTo(memoryStorage(copyWith()));

@@ -231,6 +231,7 @@ async function push(adapter: StorageAdapter, replaced: object | null): Promise<v
   // the app can be closed at any moment.
   let backup = replaced && (await autoBackup(adapter, replaced));
   if (!stillLinked(adapter)) return;
+  if (isSealed()) return deferSync();
   await adapter.write(written.text);
   if (!stillLinked(adapter)) return;
   inStep = written;

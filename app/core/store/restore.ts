@@ -157,7 +157,9 @@ export function replaceAll(backup: object): boolean {
   const before = db;
   const at = Date.now();
   const held = newestOf(before);
-  const after = draftOf(normalise(backup));
+  // Only the automatic backup's file notes its day.
+  const { backupOf: _, ...restored } = backup as { backupOf?: unknown };
+  const after = draftOf(normalise(restored));
   after.deleted = marksAfter(before, backup, after.deleted);
   // The backup's own timestamps and deletion marks may be ahead of this clock. Restored records must outrank them
   // too.
