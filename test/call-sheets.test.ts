@@ -63,7 +63,11 @@ test('the page, the PDF, the web page and the printout say the same things in th
 
 test('on an Arabic device, a PDF of Latin text has no missing characters', async () => {
   const page = await openApp(
-    await device({ locale: 'ar-EG', data: shoots({ ...ONE_DAY, endDate: '2031-06-11' }) }),
+    await device({
+      locale: 'ar-EG',
+      timezoneId: 'Africa/Cairo',
+      data: shoots({ ...ONE_DAY, endDate: '2031-06-11' }),
+    }),
   );
   await openSheet(page, /Spring/);
   const text = pdfPages((await download(page, 'Save PDF')).bytes).join('\n');

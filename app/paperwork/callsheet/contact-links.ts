@@ -1,5 +1,6 @@
 import { h, type Child } from '../../core/base/element';
 import { mailUrl, telUrl } from '../../core/base/links';
+import { withLatinDigits } from '../../core/base/text';
 
 /** The repeats are capped, and an address begins only after a separator, or long runs of letters take minutes. */
 const CONTACT = /(\+?\(?\d[\d ().-]{7,60}\d|(?<![^\s@(<,:;/])[^\s@(<,:;/]{1,64}@[^\s@]{1,255}\.\w+)/;
@@ -15,7 +16,7 @@ export function withContactLinks(text: string): Child {
   return parts.length > 1 ? parts.map((part, index) => (index % 2 ? contactLink(part) : part)) : text;
 }
 
-const digitsIn = (text: string): number => text.replace(/\D/g, '').length;
+const digitsIn = (text: string): number => withLatinDigits(text).replace(/\D/g, '').length;
 
 /** Whether a text from a phone field can be dialled as a whole. It may be a short number, or two numbers. */
 export const holdsOneNumber = (text: string): boolean =>

@@ -113,10 +113,14 @@ test('phone numbers and addresses on the sheet can be tapped, and other figures 
   ]);
 });
 
-test('two numbers in one phone field are two links', async () => {
-  await open({ crew: [], hires: [{ id: 'kim', name: 'Kim', phone: '07700 900400 / 020 7946 0018' }] });
+test('two numbers in one phone field are two links, and one in Arabic digits can be dialled', async () => {
+  const hires = [
+    { id: 'kim', name: 'Kim', phone: '07700 900400 / 020 7946 0018' },
+    { id: 'omar', name: 'Omar', phone: '٠٧٧٠٠ ٩٠٠٥٠٠' },
+  ];
+  await open({ crew: [], hires });
   const links = [...document.querySelectorAll<HTMLAnchorElement>('.cs-crew a')].map(({ href }) => href);
-  expect(links).toEqual(['tel:07700900400', 'tel:02079460018']);
+  expect(links).toEqual(['tel:07700900400', 'tel:02079460018', 'tel:07700900500']);
 });
 
 test.each<[string, () => unknown]>([

@@ -20,6 +20,7 @@ function withLatinDates(data: CallSheetData): CallSheetData {
     dateText: day =>
       inLatin(data.dateText(day), parseISO(day).toLocaleDateString('en-GB', { dateStyle: 'full' })),
     sunTime: when => inLatin(data.sunTime(when), timeOfDay(when.getTime())),
+    sunZone: inLatin(data.sunZone, 'the producer’s time zone'),
   };
 }
 
