@@ -349,18 +349,6 @@ test.each(['before the sync', 'while it asks for the sign-in', 'while it reads']
   },
 );
 
-test('sealed while it keeps the day’s backup, it writes the copy after the unseal', async () => {
-  addCrew('mine');
-  const storage = linkTo(memoryStorage(copyWith('theirs')));
-  storage.before = operation => operation.startsWith('read zarn-backup') && setSealed(true);
-  await sync();
-  expect(storedCrew(storage)).toEqual(['theirs']);
-  storage.before = () => {};
-  setSealed(false);
-  await whenNotSyncing();
-  expect([cloud.status, storedCrew(storage)]).toEqual(['synced', ['mine', 'theirs']]);
-});
-
 test('a response from before the app was put away is not trusted for a write', async () => {
   addCrew('mine');
   const storage = linkTo(memoryStorage(copyWith()));
@@ -384,7 +372,7 @@ describe('the automatic backup', () => {
     vi.setSystemTime(when);
     addCrew('mine');
     await sync();
-    expect(written(storage).slice(0, -1)).toEqual(names.map(name => `write zarn-backup-${name}.json`));
+    expect(written(storage).slice(1)).toEqual(names.map(name => `write zarn-backup-${name}.json`));
   });
 
   test('waits until there is something to keep', async () => {
@@ -411,10 +399,10 @@ describe('the automatic backup', () => {
       expect(storedCrew(storage, name)).toEqual(['wedding']);
   });
 
-  test('holds nothing that the user types while it is written', async () => {
+  test('holds nothing that the user types during the sync', async () => {
     const storage = linkTo(memoryStorage(copyWith('theirs')));
     addCrew('mine');
-    const held = holdAt(storage, 'read zarn-backup-tue.json');
+    const held = holdAt(storage, 'write copy');
     const syncing = sync();
     const release = await held;
     changeRecord('crew', 'theirs', person => void (person.name = 'typed'));
@@ -447,7 +435,7 @@ describe('the automatic backup', () => {
     expect([weekday, month].map(name => storedCrew(storage, name))).toEqual([['mine', 'now'], ['earlier']]);
   });
 
-  test('fails apart from the sync, and is tried again with the next write', async () => {
+  test('fails apart from the sync, and the next write adds the same state', async () => {
     addCrew('first');
     const storage = linkTo(memoryStorage());
     storage.before = operation =>
@@ -458,7 +446,7 @@ describe('the automatic backup', () => {
     storage.before = () => {};
     addCrew('mine');
     await sync();
-    expect([cloud.backupError, storage.files.has('zarn-backup-2026-03.json')]).toEqual(['', true]);
+    expect([cloud.backupError, storedCrew(storage, 'zarn-backup-2026-03.json')]).toEqual(['', ['first']]);
   });
 });
 

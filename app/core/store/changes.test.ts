@@ -325,22 +325,24 @@ describe('restoring a backup', () => {
 
   test('keeps what another device has entered offline, and brings back what that has deleted', () => {
     const [edited, deleted] = [{ id: 'edited', text: 'Take 1' }, { id: 'deleted' }];
-    const [ann, bo] = [{ id: 'ann', name: 'Ann', phone: '1' }, { id: 'bo' }];
-    const backup = {
-      ...blank(),
-      crew: [ann, bo],
-      logs: [{ id: 'l', scriptAt: 0, notes: [edited, deleted] }],
-    };
-    have(structuredClone({ ...backup, crew: [{ ...ann, name: 'Anna' }, bo] }));
+    const [ann, bo, cy] = [{ id: 'ann', name: 'Ann', phone: '1' }, { id: 'bo' }, { id: 'cy', phone: '1' }];
+    const logs = [{ id: 'l', scriptAt: 0, notes: [edited, deleted] }];
+    const backup = { ...blank(), crew: [ann, bo, cy], logs };
+    // Cy was deleted here, and Bo on the other device.
+    have(structuredClone({ crew: [{ ...ann, name: 'Anna' }, bo], logs, deleted: { cy: NOW - 1 } }));
+    const updatedAt = NOW - 5;
     const offline = {
-      ...structuredClone(db),
-      crew: [{ ...ann, name: 'Anna', phone: '2', updatedAt: NOW - 5 }],
-      logs: [{ id: 'l', scriptAt: 0, notes: [{ ...edited, text: 'Take 2', upd: NOW - 5 }] }],
-      deleted: { bo: NOW - 5, deleted: NOW - 5 },
+      ...blank(),
+      crew: [
+        { ...ann, name: 'Anna', phone: '2', updatedAt },
+        { ...cy, phone: '2', updatedAt },
+      ],
+      logs: [{ id: 'l', scriptAt: 0, notes: [{ ...edited, text: 'Take 2', upd: updatedAt }] }],
+      deleted: { bo: updatedAt, deleted: updatedAt },
     };
     replaceAll(backup);
     const merged = mergeDb(db, offline);
-    expect(merged.crew).toMatchObject([{ name: 'Ann', phone: '2' }, { id: 'bo' }]);
+    expect(merged.crew).toMatchObject([{ name: 'Ann', phone: '2' }, { id: 'bo' }, { phone: '2' }]);
     expect(merged.logs[0]?.notes).toMatchObject([{ text: 'Take 2' }, { id: 'deleted' }]);
   });
 

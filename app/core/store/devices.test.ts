@@ -687,9 +687,10 @@ test('a field that a restored backup doesn’t change keeps what an offline devi
           const [old, own, theirs, after] = [backup, before, offline, copyOf(devices[0])].map(copy =>
             (copy[list] as unknown as Record<string, unknown>[]).find(({ id }) => id === record.id),
           );
-          if (!own || !theirs) continue;
+          if (!theirs) continue;
           for (const field of ['name', 'client', 'phone'])
-            if (old?.[field] === own[field]) expect([field, after?.[field]]).toEqual([field, theirs[field]]);
+            if (!own || old?.[field] === own[field])
+              expect([field, after?.[field]]).toEqual([field, theirs[field]]);
         }
     }),
   );
