@@ -81,7 +81,7 @@ test('archiving a finished project keeps what another window did while the quest
   const context = await device({
     data: {
       templates: { other: { ...Object.fromEntries(STAGES.map(stage => [stage, []])), Enquiry: ['Brief'] } },
-      bookings: [{ id: 'b', title: 'Film', type: 'other', status: 'Enquiry', date: TODAY }],
+      bookings: [{ id: 'b', title: 'Film', type: 'other', status: 'Enquiry', date: TOMORROW }],
     },
   });
   const page = await openApp(context);
@@ -107,7 +107,7 @@ test('archiving a finished project keeps what another window did while the quest
 
 test('deleting a line of a booking keeps what another window did while the question stood', async () => {
   const context = await device({
-    data: { bookings: [{ id: 'b', title: 'Film', date: TODAY, hires: [{ id: 'h', name: 'Ren' }] }] },
+    data: { bookings: [{ id: 'b', title: 'Film', date: TOMORROW, hires: [{ id: 'h', name: 'Ren' }] }] },
   });
   const page = await openApp(context);
   await page.getByRole('button', { name: 'Film' }).last().click();

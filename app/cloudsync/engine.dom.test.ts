@@ -415,7 +415,8 @@ describe('the automatic backup', () => {
   });
 
   test('leaves the files in which another device has kept an earlier state', async () => {
-    const storage = linkTo(memoryStorage(copyWith('now')));
+    const enteredToday = copyWith('now').replaceAll('"updatedAt":1', `"updatedAt":${Date.now()}`);
+    const storage = linkTo(memoryStorage(enteredToday));
     const backup = (day: string): string =>
       JSON.stringify({ ...JSON.parse(copyWith('earlier')), backupOf: day });
     const [weekday, month] = ['zarn-backup-tue.json', 'zarn-backup-2026-03.json'];
@@ -433,6 +434,28 @@ describe('the automatic backup', () => {
     addCrew('more');
     await sync();
     expect([weekday, month].map(name => storedCrew(storage, name))).toEqual([['mine', 'now'], ['earlier']]);
+  });
+
+  test('also holds what a device entered offline before that day', async () => {
+    const today = Date.now();
+    vi.setSystemTime(today - 24 * 3_600_000);
+    addCrew('offline');
+    vi.setSystemTime(today);
+    const storage = linkTo(memoryStorage(copyWith('theirs')));
+    addCrew('new');
+    await sync();
+    const weekday = 'zarn-backup-tue.json';
+    expect(storedCrew(storage, weekday)).toEqual(['offline', 'theirs']);
+
+    // Another device was the first to write that day.
+    localStorage.removeItem(LAST_CLOUD_BACKUP);
+    storage.files.set(
+      weekday,
+      JSON.stringify({ ...JSON.parse(copyWith('wedding')), backupOf: '2026-03-31' }),
+    );
+    addCrew('newer');
+    await sync();
+    expect(storedCrew(storage, weekday)).toEqual(['offline', 'theirs', 'wedding']);
   });
 
   test('fails apart from the sync, and the next write adds the same state', async () => {
