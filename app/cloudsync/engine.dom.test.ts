@@ -442,6 +442,7 @@ describe('the automatic backup', () => {
     addCrew('offline');
     vi.setSystemTime(today);
     const storage = linkTo(memoryStorage(copyWith('theirs')));
+    changeRecord('crew', 'offline', person => void (person.phone = '1'));
     addCrew('new');
     await sync();
     const weekday = 'zarn-backup-tue.json';
