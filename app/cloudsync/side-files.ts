@@ -27,13 +27,13 @@ function lastBackup(): Record<string, unknown> {
 }
 
 /**
- * Adds what this device holds from before the day. It may have been offline then, and restoring a backup that lacks this work
- * would delete it.
+ * Adds what was entered on this device before the day. The device may have been offline then, and restoring a backup without
+ * this work would delete it.
  */
 function withOlderWork(copy: Database, day: string): Database {
   const start = parseISO(day).getTime();
   const known = new Set(ALL_LISTS.flatMap(list => copy[list].map(({ id }) => id)));
-  // A record that the copy lacks counts from when it was begun, even if it was edited again that day.
+  // If the copy lacks a record, the time of its creation counts, even if it was edited again that day.
   const enteredAt = (record: Stored): number =>
     known.has(record.id) ? lastEdit(record) : time(record.fieldTimes?.since ?? record.updatedAt);
   // Sample data may have been loaded by mistake, and some of it is dated earlier.

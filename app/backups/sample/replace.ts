@@ -33,7 +33,7 @@ export const SAMPLE_PROFILE = {
 /** Whether the app made this record as an example, and the user has entered nothing in it. */
 function isExample(record: Stored): boolean {
   const changed = Object.keys(record.fieldTimes?.fields ?? {});
-  // The tutorials edit what they practise on. If it has become a real job or log, the user has renamed it.
+  // The tutorials edit the practice job and the practice log. Once the user has renamed one, it counts as real.
   if ((record as Booking | TimecodeLog).practice) return !changed.includes('title');
   return (
     record.id.startsWith(SAMPLE_ID) &&
@@ -65,7 +65,10 @@ export function replaceSamples(stored: Database): void {
   replace(mergeDb(settings, stored));
 }
 
-/** Empties this window once another one has replaced the sample data. Merging that one's save would bring it back. */
+/**
+ * Listens for another window that has replaced the sample data, and drops it here too. Otherwise the merge of the two windows
+ * would bring it back.
+ */
 export function followReplacement({ key, newValue }: StorageEvent): void {
   if (key === SAMPLES_REPLACED_AT && newValue && holdsOnlyExamples()) replace(blank());
 }

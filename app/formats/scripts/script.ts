@@ -49,7 +49,7 @@ function withSpeech(lines: ScriptLine[]): ScriptLine[] {
   return lines.map((line, at) => (isSpeech && kinds[at] === 'para' ? { ...line, kind: 'dialogue' } : line));
 }
 
-/** Matches what stands above a list of shots, as a name does above speech. */
+/** "MONTAGE" and "SERIES OF SHOTS" look like names, but the lines below them are shots. */
 const SHOTS = /^(?:MONTAGE|SERIES OF)\b/;
 
 export function buildScript(name: string, lines: ScriptLine[]): Script {

@@ -15,6 +15,7 @@ const NOTHING_TO_SUGGEST = {
   quote: 'The quote has no lines yet',
   hours: 'No hours are logged on this booking yet',
 };
+const and = new Intl.ListFormat('en-GB');
 const SOURCE_NAMES = { booking: 'the booking', quote: 'the quote', hours: 'the hours logged' };
 
 export function addSuggested({ id }: Booking, kind: MoneyKind, source: LineSource): void {
@@ -29,14 +30,12 @@ export function addSuggested({ id }: Booking, kind: MoneyKind, source: LineSourc
   const kept = source === 'hours' ? withoutStaleHours(doc.lines, suggested) : doc.lines;
   const removed = doc.lines.length - kept.length;
   const { lines, added, updated } = mergeSuggested(kept, suggested, source);
-  const changes = [
-    added && `${count(added, 'line')} added`,
-    updated && `${count(updated, 'line')} updated`,
-    removed && `${count(removed, 'line')} removed`,
-  ].filter(Boolean);
+  const changes = Object.entries({ added, updated, removed }).flatMap(([change, lines]) =>
+    lines ? `${count(lines, 'line')} ${change}` : [],
+  );
   if (!changes.length) toast('Nothing new to add');
   else if (saveDoc(id, kind, { ...doc, lines }))
-    toast(`${changes.join(' and ')} ${removed ? 'to match' : 'from'} ${SOURCE_NAMES[source]}`);
+    toast(`${and.format(changes)} ${removed ? 'to match' : 'from'} ${SOURCE_NAMES[source]}`);
 }
 
 /** The client has seen the tax name only if the quote charges the tax. */

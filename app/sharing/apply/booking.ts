@@ -32,7 +32,7 @@ export function applyBooking(snap: CrewDocument): BookingResult | false {
     // The user may have taken this link on another device before. What they entered in its new lines there must stay.
     const held = existing && lineIds(existing);
     if (held && stored) track<Booking>('bookings', stored, existing, unit => isNewLine(unit, held, booking));
-    // The same holds for a new venue, but not for what was in it before it was deleted.
+    // What they entered there in the link's new venue stays too, unless that venue was deleted since.
     const made = venue && !venue.before && draft.venues.find(({ id }) => id === venue.record.id);
     if (made) track<Venue>('venues', made, { id: made.id, updatedAt: draft.deleted[made.id] }, () => true);
   });
