@@ -2,7 +2,6 @@ import { wasUnreadable } from '../core/store/disk';
 import { onUse } from '../core/ui/load';
 import { settingsPanels } from '../core/ui/settings-section';
 import { lossWarning } from '../lock/vault';
-import { followReplacement } from './sample/replace';
 
 const loadDamagedCopy = onUse('the notice about damaged data', () => import('./damaged-copy'));
 
@@ -14,7 +13,6 @@ export function plug(): void {
 }
 
 export function start(): void {
-  addEventListener('storage', followReplacement);
   if (wasUnreadable()) void loadDamagedCopy().then(module => module?.tellUnreadable());
   if (lossWarning()) void loadLostData().then(module => module?.tellLostData(lossWarning()));
   // If the reminder can't be fetched now, it is shown at a later start.

@@ -41,8 +41,6 @@ export const SYNCED_AT = 'huvo-sync-at';
 export const LAST_CLOUD_BACKUP = 'huvo-backup-cloud';
 /** The kind of storage that is linked. Absent for a local file. */
 export const LINKED_PROVIDER = 'huvo-provider';
-/** When the linked storage's data has replaced the sample data. The other windows see it change, and let go of theirs. */
-export const SAMPLES_REPLACED_AT = 'huvo-samples-replaced';
 export const BACKUP_SAVED_AT = 'huvo-backup-export';
 export const BACKUP_NUDGED_AT = 'huvo-backup-nudge';
 
@@ -55,7 +53,6 @@ const KEYS = {
   [PREFS]: { owner: 'core', kept: true },
   [SYNCED_AT]: { owner: 'core' },
   [LAST_CLOUD_BACKUP]: { owner: 'core' },
-  [SAMPLES_REPLACED_AT]: { owner: 'backups' },
   [BACKUP_SAVED_AT]: { owner: 'core' },
   [BACKUP_NUDGED_AT]: { owner: 'core' },
   [LOCK]: { owner: 'lock' },
