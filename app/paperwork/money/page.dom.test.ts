@@ -210,7 +210,7 @@ test('the user is told which quantities have changed, and what the hours no long
 });
 
 test('of many changed quantities, three are named', async () => {
-  const hires = [...'abcde'].map(id => ({ id, name: id.toUpperCase(), rate: 300, days: 2 }));
+  const hires = ['a', 'b', 'c', 'd', 'e'].map(id => ({ id, name: id.toUpperCase(), rate: 300, days: 2 }));
   const lines = hires.map(({ id, name }) => ({
     id,
     desc: name,
