@@ -89,7 +89,8 @@ export function changesOf(before: Booking, { booking: after, venue }: BookingRes
     was: String(text(before) ?? ''),
     now: String(text(after) ?? ''),
   }));
-  const venueDetails = VENUE_FIELDS.map(field => ({
+  // If the user has chosen another venue, the booking stays there.
+  const venueDetails = (venue?.record.id === after.venueId ? VENUE_FIELDS : []).map(field => ({
     label: capitalise(VENUE_LABELS[field]),
     was: venue?.before?.[field] ?? '',
     now: venue?.record[field] ?? '',
