@@ -262,6 +262,8 @@ test('a note’s timecode is typed, or taken from the running clock', async () =
   await box.fill('01:00:00:25');
   await press('Save');
   await until(() => toasts().includes('Not a valid timecode for 25 (PAL)'));
+  await box.fill('01:020:03');
+  await press('Save');
   await box.fill('1.2.3');
   await userEvent.keyboard('{Enter}');
   expect(notes()).toEqual([['01:02:03:00', 'A']]);
